@@ -1,0 +1,29 @@
+// What a host program or a test sets before it uses the layer. Module code never includes this file.
+#pragma once
+
+#include <functional>
+#include <string>
+
+#include "platform/Types.h"
+
+namespace platform {
+
+// The ANSI and the OEM code page; both are UTF-8 (65001) until set.
+void SetCodePages(UINT ansi, UINT oem);
+
+// The file that holds the registry, as a local path. Keys that are open keep their old file.
+void SetRegistryFile(const std::string& path);
+
+// Whether HKEY_LOCAL_MACHINE refuses writing, as it does for a user without rights.
+void SetMachineKeysReadOnly(bool readOnly);
+
+// Where debug output goes; none gives back the usual place.
+void SetDebugSink(std::function<void(const std::u16string& text)> sink);
+
+// Sees each event-log entry before it goes to the system log.
+void SetEventSink(std::function<void(const std::u16string& source, const std::u16string& text)> sink);
+
+// The system version that GetVersionExW reports; 10.0 until set.
+void SetSystemVersion(DWORD major, DWORD minor);
+
+}  // namespace platform
