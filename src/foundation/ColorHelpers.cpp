@@ -7,12 +7,9 @@ static bool IsCoreHeader(const BITMAPINFOHEADER* header) {
 }
 
 int GetDIBColorCount(const BITMAPINFOHEADER* header) {
-  int bits = header->biBitCount;
-  if (IsCoreHeader(header)) {
-    bits = reinterpret_cast<const BITMAPCOREHEADER*>(header)->bcBitCount;
-  } else if (header->biClrUsed != 0) {
-    return static_cast<WORD>(header->biClrUsed);
-  }
+  bool core = IsCoreHeader(header);
+  if (!core && header->biClrUsed != 0) return static_cast<WORD>(header->biClrUsed);
+  int bits = core ? reinterpret_cast<const BITMAPCOREHEADER*>(header)->bcBitCount : header->biBitCount;
   return bits == 1 || bits == 4 || bits == 8 ? 1 << bits : 0;
 }
 
