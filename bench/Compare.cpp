@@ -1,0 +1,53 @@
+#include "bench/Compare.h"
+
+#include <algorithm>
+#include <chrono>
+#include <cstdio>
+#include <vector>
+
+namespace bench {
+namespace {
+
+using Seconds = std::chrono::duration<double>;
+
+double Time(const std::function<void()>& run) {
+  auto start = std::chrono::steady_clock::now();
+  run();
+  return Seconds(std::chrono::steady_clock::now() - start).count();
+}
+
+double Median(std::vector<double>& times) {
+  auto middle = times.begin() + times.size() / 2;
+  std::nth_element(times.begin(), middle, times.end());
+  return *middle;
+}
+
+}  // namespace
+
+void Compare(const Work& work) {
+  constexpr size_t kRounds = 9;
+  constexpr double kEnough = 2;  // seconds
+
+  // The first round fills caches and memory, and doesn't count.
+  work.ours();
+  if (work.theirs) work.theirs();
+
+  std::vector<double> ours, theirs;
+  for (double spent = 0; ours.size() < kRounds || spent < kEnough;) {
+    spent += ours.emplace_back(Time(work.ours));
+    if (work.theirs) spent += theirs.emplace_back(Time(work.theirs));
+  }
+
+  double ourSpeed = work.amount / Median(ours);
+  if (work.theirs) {
+    double theirSpeed = work.amount / Median(theirs);
+    std::printf("ratio %.2f  %s  ours %.0f %s  %s %.0f %s", ourSpeed / theirSpeed, work.name.c_str(),
+                ourSpeed, work.unit, work.peer.c_str(), theirSpeed, work.unit);
+  } else {
+    std::printf("%s  ours %.0f %s", work.name.c_str(), ourSpeed, work.unit);
+  }
+  std::printf("%s%s\n", work.difference.empty() ? "" : "  ", work.difference.c_str());
+  std::fflush(stdout);
+}
+
+}  // namespace bench

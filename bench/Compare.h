@@ -1,0 +1,24 @@
+// Times a piece of our work beside a peer's and prints one line for the two:
+//   ratio 1.23  reduce to 2048, Lanczos 3, 8 threads  ours 950 MP/s  libvips 770 MP/s
+#pragma once
+
+#include <functional>
+#include <string>
+
+namespace bench {
+
+struct Work {
+  std::string name;
+  double amount;     // how much one run gets done
+  const char* unit;  // of the amount, in a second: "MB/s"
+  std::function<void()> ours;
+  std::string peer;              // without one only our speed is told
+  std::function<void()> theirs;  // the same work
+  std::string difference;        // how far the results differ, where that means something
+};
+
+// Both run in turn, so that a busy machine slows both alike. The ratio is that of the medians; above 1 we are
+// ahead.
+void Compare(const Work& work);
+
+}  // namespace bench
