@@ -62,6 +62,17 @@ struct SYSTEMTIME {
   WORD wYear, wMonth, wDayOfWeek, wDay, wHour, wMinute, wSecond, wMilliseconds;
 };
 
+struct LARGE_INTEGER {
+  int64_t QuadPart;
+};
+struct ULARGE_INTEGER {
+  uint64_t QuadPart;
+};
+
+// Callers only ever pass null for these two.
+struct SECURITY_ATTRIBUTES;
+struct OVERLAPPED;
+
 struct GUID {
   uint32_t Data1;
   uint16_t Data2, Data3;
