@@ -1,0 +1,3 @@
+#pragma once
+
+inline constexpr int IDS_GREETING = 38;
