@@ -145,9 +145,10 @@ BOOL FreeLibrary(HMODULE handle) {
     if (module->loads == 0) return Fail(ERROR_INVALID_HANDLE, FALSE);
     --module->loads;
   }
-  void* reference = module->Reference();
-  dlclose(reference);  // that reference
-  dlclose(reference);  // and the load that ends
+  if (void* reference = module->Reference()) {
+    dlclose(reference);  // that reference
+    dlclose(reference);  // and the load that ends
+  }
   ForgetIfUnloaded(handle, *module);
   return TRUE;
 }
