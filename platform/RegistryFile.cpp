@@ -1,0 +1,125 @@
+#include "platform/RegistryFile.h"
+
+#include <fcntl.h>
+#include <sys/file.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <cerrno>
+#include <cstdlib>
+#include <ctime>
+#include <filesystem>
+#include <mutex>
+#include <string>
+
+#include "platform/Errors.h"
+#include "platform/EventLog.h"
+#include "platform/RegistryStore.h"
+#include "platform/Setup.h"
+#include "platform/Unicode.h"
+
+namespace platform {
+namespace {
+
+struct CurrentFile {
+  std::mutex lock;
+  std::string path;
+  std::shared_ptr<RegistryStore> store;
+};
+
+// Never destroyed: modules still use their keys while the process ends.
+CurrentFile& Current() {
+  static auto* current = new CurrentFile;
+  return *current;
+}
+
+std::string UsualPath() {
+  const char* data = getenv("XDG_DATA_HOME");
+  if (data && *data == '/') return std::string(data) + "/photo-uploader/registry.db";
+  const char* home = getenv("HOME");
+  if (!home || *home != '/') throw RegistryError{ERROR_PATH_NOT_FOUND};
+  return std::string(home) + "/.local/share/photo-uploader/registry.db";
+}
+
+void MakeFolder(const std::filesystem::path& folder) {
+  if (mkdir(folder.c_str(), 0700) == 0 || errno == EEXIST) return;
+  if (errno != ENOENT) throw RegistryError{ErrorFromErrno(errno)};
+  MakeFolder(folder.parent_path());
+  if (mkdir(folder.c_str(), 0700) != 0 && errno != EEXIST) throw RegistryError{ErrorFromErrno(errno)};
+}
+
+// Holds the folder against other processes that begin the file or find the same damage at this moment.
+class FolderLock {
+ public:
+  explicit FolderLock(const std::filesystem::path& folder)
+      : m_folder(open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC)) {
+    flock(m_folder, LOCK_EX);
+  }
+  ~FolderLock() { close(m_folder); }
+  FolderLock(const FolderLock&) = delete;
+
+ private:
+  int m_folder;
+};
+
+void Report(const std::u16string& text) {
+  HANDLE log = RegisterEventSourceW(nullptr, u"Registry");
+  const char16_t* strings[] = {text.c_str()};
+  ReportEventW(log, EVENTLOG_ERROR_TYPE, 0, 0, nullptr, 1, 0, strings, nullptr);
+  DeregisterEventSource(log);
+}
+
+void SetAside(const std::string& path) {
+  char date[32];
+  time_t now = time(nullptr);
+  tm parts;
+  strftime(date, sizeof date, ".damaged-%Y%m%d-%H%M%S", localtime_r(&now, &parts));
+  std::string aside = path + date;
+  while (access(aside.c_str(), F_OK) == 0) aside += '+';
+
+  // The log goes first: left behind alone it would be taken for a remnant and deleted.
+  rename((path + "-wal").c_str(), (aside + "-wal").c_str());
+  if (rename(path.c_str(), aside.c_str()) != 0) throw RegistryError{ErrorFromErrno(errno)};
+  unlink((path + "-shm").c_str());
+  Report(u"The registry file is damaged. It was kept as " + Utf16(aside) + u", and a new one begun.");
+}
+
+std::shared_ptr<RegistryStore> Open(const std::string& path) {
+  std::filesystem::path folder = std::filesystem::path(path).parent_path();
+  MakeFolder(folder);
+  FolderLock lock(folder);
+  // Only the user may read it, from its first moment on. Opening a file that is there would drop SQLite's
+  // locks.
+  auto begin = [&] {
+    int file = open(path.c_str(), O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, 0600);
+    if (file >= 0) close(file);
+    return std::make_shared<RegistryStore>(path);
+  };
+  try {
+    return begin();
+  } catch (const RegistryError& error) {
+    if (error.code != ERROR_BADDB) throw;
+  }
+  SetAside(path);
+  return begin();
+}
+
+}  // namespace
+
+std::shared_ptr<RegistryStore> CurrentRegistry() {
+  CurrentFile& current = Current();
+  std::lock_guard guard(current.lock);
+  if (current.store && !current.store->IsDamaged() && !current.store->HasMoved()) return current.store;
+  current.store = nullptr;
+  current.store = Open(current.path.empty() ? UsualPath() : current.path);
+  return current.store;
+}
+
+void SetRegistryFile(const std::string& path) {
+  CurrentFile& current = Current();
+  std::lock_guard guard(current.lock);
+  current.path = path.empty() ? path : std::filesystem::absolute(path).string();
+  current.store = nullptr;
+}
+
+}  // namespace platform
