@@ -5,6 +5,7 @@
 #include <cstring>
 #include <optional>
 #include <span>
+#include <string>
 
 #include "platform/Types.h"
 
@@ -30,6 +31,18 @@ class ByteReader {
   std::optional<std::span<const BYTE>> Part(size_t offset, size_t size) const {
     if (offset > m_bytes.size() || size > m_bytes.size() - offset) return {};
     return m_bytes.subspan(offset, size);
+  }
+
+  // A text and the zero that ends it; none when the zero is missing.
+  template <class Char>
+  std::optional<std::basic_string<Char>> Text(size_t offset) const {
+    std::basic_string<Char> text;
+    for (;; offset += sizeof(Char)) {
+      auto c = Get<Char>(offset);
+      if (!c) return {};
+      if (!*c) return text;
+      text += *c;
+    }
   }
 
  private:

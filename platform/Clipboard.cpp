@@ -5,6 +5,7 @@
 #include <string>
 #include <thread>
 
+#include "platform/CaseFold.h"
 #include "platform/Errors.h"
 #include "platform/GlobalMemory.h"
 
@@ -26,12 +27,6 @@ struct ClipboardState {
 ClipboardState& State() {
   static auto* state = new ClipboardState;
   return *state;
-}
-
-std::u16string FoldCase(std::u16string text) {
-  for (char16_t& c : text)
-    if (c >= u'A' && c <= u'Z') c += u'a' - u'A';
-  return text;
 }
 
 }  // namespace
@@ -86,5 +81,5 @@ UINT RegisterClipboardFormatW(const char16_t* name) {
   ClipboardState& state = State();
   std::lock_guard guard(state.lock);
   UINT next = kFirstRegisteredFormat + static_cast<UINT>(state.formats.size());
-  return state.formats.emplace(FoldCase(name), next).first->second;
+  return state.formats.emplace(platform::FoldCase(name), next).first->second;
 }
