@@ -1,0 +1,29 @@
+// Switches for parts of the library: compiled in, set when the module loads, read from any thread.
+#pragma once
+
+#include <array>
+
+#include "platform/Types.h"
+
+class CFeatureTable {
+ public:
+  CFeatureTable();
+
+  // Writes the defaults of the switches that were ever changed, and leaves all others.
+  void ApplyDefaults();
+
+  // An index outside the table reads as off and stores nothing.
+  BYTE Flag(int index) const;
+  BYTE ExtraFlag(int index) const;
+  int SetFlag(int index, int value);
+
+ private:
+  std::array<BYTE, 106> m_flags;
+  std::array<BYTE, 6> m_extraFlags;
+};
+
+extern CFeatureTable g_FeatureTable;
+
+BYTE IsFeatureEnabled(int index);
+BYTE IsExtraFeatureEnabled(int index);
+int SetFeatureEnabled(int index, int value);
