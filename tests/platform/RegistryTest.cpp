@@ -215,7 +215,8 @@ TEST_F(Registry, SetsADamagedFileAside) {
 
     std::string aside;
     for (auto& entry : std::filesystem::directory_iterator(Path(row.name))) {
-      if (entry.path().string().starts_with(file + ".damaged-")) aside = entry.path();
+      std::string found = entry.path();
+      if (found.starts_with(file + ".damaged-") && !found.ends_with("-wal")) aside = found;
     }
     EXPECT_EQ(ReadAll(aside) == row.content, true) << row.name;
     EXPECT_NE(reported.find(aside), std::string::npos) << row.name << ": " << reported;
