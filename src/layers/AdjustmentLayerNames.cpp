@@ -1,0 +1,9 @@
+#include "layers/AdjustmentLayerNames.h"
+
+#include "foundation/ResourceStrings.h"
+#include "foundation/StartOrder.h"
+
+START_ORDER(kStartAdjustmentLayerNames) CAdjustmentLayerNames g_AdjustmentLayerNames;
+
+AdjustmentLayerName::AdjustmentLayerName(const char16_t* element, const char16_t* version)
+    : element(WStringFromTextOrId(element)), version(WStringFromTextOrId(version)) {}

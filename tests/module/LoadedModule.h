@@ -1,0 +1,58 @@
+// The module as a host loads it, with a view of its inner names, which the file keeps in its symbol table.
+#pragma once
+
+#include <dlfcn.h>
+#include <elf.h>
+#include <gtest/gtest.h>
+#include <link.h>
+
+#include <fstream>
+#include <iterator>
+#include <map>
+#include <stdexcept>
+#include <string>
+
+class LoadedModule {
+ public:
+  LoadedModule() : m_module(dlopen(MODULE_FILE, RTLD_NOW | RTLD_LOCAL)) {
+    EXPECT_TRUE(m_module) << dlerror();
+  }
+  ~LoadedModule() { dlclose(m_module); }
+
+  static bool IsLoaded() {
+    void* module = dlopen(MODULE_FILE, RTLD_NOLOAD | RTLD_LAZY);
+    if (module) dlclose(module);
+    return module;
+  }
+
+  // By its name as the linker knows it.
+  template <class T>
+  T* Find(const char* name) const {
+    auto found = Symbols().find(name);
+    if (found == Symbols().end()) throw std::runtime_error(name);
+    return reinterpret_cast<T*>(static_cast<link_map*>(m_module)->l_addr + found->second);
+  }
+
+ private:
+  static const std::map<std::string, uintptr_t>& Symbols() {
+    static const auto symbols = ReadSymbols();
+    return symbols;
+  }
+  static std::map<std::string, uintptr_t> ReadSymbols() {
+    std::ifstream stream(MODULE_FILE, std::ios::binary);
+    const std::string file{std::istreambuf_iterator<char>(stream), {}};
+    auto* header = reinterpret_cast<const Elf64_Ehdr*>(file.data());
+    auto* sections = reinterpret_cast<const Elf64_Shdr*>(file.data() + header->e_shoff);
+    std::map<std::string, uintptr_t> symbols;
+    for (int i = 0; i < header->e_shnum; ++i) {
+      if (sections[i].sh_type != SHT_SYMTAB) continue;
+      const char* names = file.data() + sections[sections[i].sh_link].sh_offset;
+      auto* symbol = reinterpret_cast<const Elf64_Sym*>(file.data() + sections[i].sh_offset);
+      auto* end = symbol + sections[i].sh_size / sizeof(Elf64_Sym);
+      for (; symbol < end; ++symbol) symbols[names + symbol->st_name] = symbol->st_value;
+    }
+    return symbols;
+  }
+
+  void* m_module;
+};
