@@ -1,5 +1,7 @@
 #include "foundation/FeatureTable.h"
 
+#include "foundation/StartOrder.h"
+
 namespace {
 
 struct Default {
@@ -17,7 +19,7 @@ bool Holds(const Table& table, int index) {
 
 }  // namespace
 
-CFeatureTable g_FeatureTable;
+START_ORDER(kStartFeatureTable) CFeatureTable g_FeatureTable;
 
 CFeatureTable::CFeatureTable() {
   m_flags.fill(1);
