@@ -1,0 +1,18 @@
+// Making and removing folders. Paths may be of any length; a failed call leaves its last error.
+#pragma once
+
+#include "platform/Types.h"
+
+// Makes every folder of the path that is missing. 0 when one can't be made, or when a file is in its place
+// (the last error is 183 then); what was made stays.
+BOOL CreateFolderPath(const char16_t* path);
+BOOL CreateFolderPathA(const char* path);
+
+// The same with the given security, but answers whether the last folder was new.
+BOOL CreateDirectoryPath(const char16_t* path, SECURITY_ATTRIBUTES* security);
+
+// Deletes the folder with all that it holds, but not what links in it lead to. 1 when the folder is gone or
+// never was there. Read-only files stay, and with them the folder.
+BOOL DeleteFolderTree(const char16_t* path);
+
+BOOL IsFolderWritable(const char16_t* folder);
