@@ -125,6 +125,8 @@ int MultiByteToWideChar(UINT codePage, DWORD, const char* text, int length, char
   return platform::Deliver(platform::Widen(codePage, input), buffer, size);
 }
 
+UINT GetACP() { return platform::RealPage(CP_ACP); }
+
 BOOL CharToOemA(const char* text, char* oem) {
   std::strcpy(oem, platform::ToCodePage(CP_OEMCP, platform::FromCodePage(CP_ACP, text)).c_str());
   return TRUE;
@@ -136,7 +138,7 @@ BOOL OemToCharA(const char* oem, char* text) {
 }
 
 BOOL IsDBCSLeadByte(BYTE byte) {
-  switch (platform::RealPage(CP_ACP)) {
+  switch (GetACP()) {
     case 932: return (byte >= 0x81 && byte <= 0x9F) || (byte >= 0xE0 && byte <= 0xFC);
     case 936:
     case 949:

@@ -18,6 +18,8 @@ int WideCharToMultiByte(UINT codePage, DWORD flags, const char16_t* text, int le
                         const char* substitute, BOOL* substituted);
 int MultiByteToWideChar(UINT codePage, DWORD flags, const char* text, int length, char16_t* buffer, int size);
 
+UINT GetACP();
+
 // Between the ANSI and the OEM page. The result can take three times the room of the text.
 BOOL CharToOemA(const char* text, char* oem);
 BOOL OemToCharA(const char* oem, char* text);

@@ -11,6 +11,11 @@ namespace platform {
 // The ANSI and the OEM code page; both are UTF-8 (65001) until set.
 void SetCodePages(UINT ansi, UINT oem);
 
+// How numbers and dates are written, in place of what the environment says. To be set before the first use:
+// modules keep what they have read.
+struct UserLocale;
+void SetUserLocale(const UserLocale& locale);
+
 // The file that holds the registry, as a local path. Keys that are open keep their old file.
 void SetRegistryFile(const std::string& path);
 
