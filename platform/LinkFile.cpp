@@ -1,5 +1,7 @@
 #include "platform/LinkFile.h"
 
+#include <algorithm>
+
 #include "platform/ByteReader.h"
 #include "platform/ByteWriter.h"
 #include "platform/CodePages.h"

@@ -4,10 +4,13 @@
 #include <tuple>
 
 #include "platform/GlobalMemory.h"
+#include "platform/Locale.h"
 #include "platform/Modules.h"
+#include "platform/Numbers.h"
 #include "platform/ShellSettings.h"
 #include "platform/SystemMessages.h"
 #include "platform/SystemVersion.h"
+#include "platform/gdi/Charsets.h"
 
 namespace {
 
@@ -56,6 +59,15 @@ BOOL IsWindowsXPOrLater() { return GetOSPlatformId() == VER_PLATFORM_WIN32_NT &&
 
 BOOL IsWindows2000() {
   return GetOSPlatformId() == VER_PLATFORM_WIN32_NT && IsOSVersionAtLeast(5, 0) && !IsOSVersionAtLeast(5, 1);
+}
+
+UINT GetUserDefaultCharset() {
+  char16_t codePage[8];
+  if (!GetLocaleInfoW(LOCALE_USER_DEFAULT, LOCALE_IDEFAULTANSICODEPAGE, codePage, std::size(codePage)))
+    return 0;
+  CHARSETINFO info{};
+  auto* number = reinterpret_cast<const void*>(static_cast<uintptr_t>(_wtoi(codePage)));
+  return TranslateCharsetInfo(number, &info, TCI_SRCCODEPAGE) ? info.ciCharset : 0;
 }
 
 HRESULT GetDllVersion(const char16_t* file, DWORD* major, DWORD* minor) {

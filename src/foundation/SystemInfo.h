@@ -16,6 +16,9 @@ BOOL IsOSMajorVersion4OrLater();
 BOOL IsWindowsXPOrLater();
 BOOL IsWindows2000();
 
+// Of the user's ANSI code page; 0 when it has none.
+UINT GetUserDefaultCharset();
+
 // What the module says of itself; 4.0 for one that says nothing.
 HRESULT GetDllVersion(const char16_t* file, DWORD* major, DWORD* minor);
 

@@ -38,6 +38,13 @@ TEST(SystemInfo, GivesTheTextOfTheLastError) {
   EXPECT_EQ(platform::Utf8(text), "");
 }
 
+TEST(SystemInfo, TheCharsetFollowsTheCodePage) {
+  platform::SetCodePages(936, 936);
+  EXPECT_EQ(GetUserDefaultCharset(), 134u);
+  platform::SetCodePages(65001, 65001);
+  EXPECT_EQ(GetUserDefaultCharset(), 0u);
+}
+
 TEST(SystemInfo, ReadsAModulesVersion) {
   struct {
     const char* file;
