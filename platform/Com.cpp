@@ -13,7 +13,7 @@ constexpr struct {
   IUnknown* (*create)();
 } kClasses[] = {
     {CLSID_ShellLink, platform::NewShellLink},
-
+    {CLSID_InternetShortcut, platform::NewInternetShortcut},
 };
 
 // One for the whole process, so references aren't counted.

@@ -43,5 +43,6 @@ namespace platform {
 
 // What CoCreateInstance makes for the two classes.
 IUnknown* NewShellLink();
+IUnknown* NewInternetShortcut();
 
 }  // namespace platform

@@ -70,4 +70,18 @@ TEST(ShellLinks, GiveTheItemsOfWhatIsNoFile) {
   FreeIDList(list);
 }
 
+TEST(ShellLinks, ReadInternetShortcutsOnlyWhenAsked) {
+  tests::TempFolder folder;
+  tests::WriteText(folder.path + "/a.url", "[InternetShortcut]\r\nURL=https://example.org/\r\n");
+  tests::WriteText(folder.path + "/b.url", "[InternetShortcut]\r\n");
+  std::u16string with = folder.Drive() + u"\\a.url", without = folder.Drive() + u"\\b.url";
+
+  EXPECT_EQ(Resolve(with, TRUE).result, S_OK);
+  EXPECT_EQ(Resolve(with, TRUE).target, "https://example.org/");
+  EXPECT_TRUE(FAILED(Resolve(with, FALSE).result));
+  EXPECT_EQ(Resolve(with, FALSE).target, "null");
+  EXPECT_EQ(Resolve(without, TRUE).result, E_FAIL);
+  EXPECT_TRUE(FAILED(Resolve(folder.Drive() + u"\\none.lnk", TRUE).result));
+}
+
 }  // namespace

@@ -175,4 +175,21 @@ TEST(ShellLink, GivesNoOtherTargetWhenCutShort) {
     EXPECT_EQ(TargetOf(folder, whole.substr(0, size)), "damaged") << size;
 }
 
+TEST(ShellLink, ReadsTheAddressOfAnInternetShortcut) {
+  TempFolder folder;
+  tests::WriteText(folder.path + "/a.url", "[InternetShortcut]\r\nURL=https://example.org/?a=b\r\n");
+  ComPtr<IUniformResourceLocatorW> locator;
+  ComPtr<IPersistFile> file;
+  ASSERT_EQ(CoCreateInstance(CLSID_InternetShortcut, nullptr, CLSCTX_INPROC_SERVER,
+                             IID_IUniformResourceLocatorW, locator.PutVoid()),
+            S_OK);
+  ASSERT_EQ(locator->QueryInterface(IID_IPersistFile, file.PutVoid()), S_OK);
+  EXPECT_TRUE(FAILED(file->Load((folder.Drive() + u"\\none.url").c_str(), STGM_READ)));
+  ASSERT_EQ(file->Load((folder.Drive() + u"\\a.url").c_str(), STGM_READ), S_OK);
+  char16_t* address = nullptr;
+  ASSERT_EQ(locator->GetURL(&address), S_OK);
+  EXPECT_EQ(platform::Utf8(address), "https://example.org/?a=b");
+  CoTaskMemFree(address);
+}
+
 }  // namespace
