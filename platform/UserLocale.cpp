@@ -24,12 +24,12 @@ Locale OpenLocale(int mask, int category) {
 
 std::u16string Item(const Locale& locale, nl_item item) { return Utf16(nl_langinfo_l(item, locale.get())); }
 
-// The system gives one byte for each group; the last one repeats unless it is CHAR_MAX.
+// The system gives one byte for each group; the last one repeats unless CHAR_MAX or -1 follows.
 std::u16string Grouping(const char* bytes) {
   std::string text;
-  for (; *bytes && *bytes != CHAR_MAX; ++bytes) text += std::to_string(*bytes) + ';';
+  for (; *bytes > 0 && *bytes != CHAR_MAX; ++bytes) text += std::to_string(*bytes) + ';';
   if (text.empty()) return u"0";
-  if (*bytes == CHAR_MAX)
+  if (*bytes)
     text.pop_back();
   else
     text += '0';

@@ -4,6 +4,7 @@
 
 #include <memory>
 
+#include "foundation/FormatResourceString.h"
 #include "platform/CodePages.h"
 #include "platform/Unicode.h"
 
@@ -67,6 +68,18 @@ TEST(TextConvert, RemovesSpaces) {
   char16_t text[] = u" a b  c ";
   RemoveSpaces(text);
   EXPECT_EQ(platform::Utf8(text), "abc");
+}
+
+TEST(FormatResourceString, TellsWhatWentWrong) {
+  char16_t text[8] = u"before";
+  EXPECT_EQ(FormatResourceString(text, sizeof text, nullptr, 3999), E_INVALIDARG);
+  EXPECT_EQ(FormatResourceString(text, 3, nullptr, 3013, 1, u"a"), E_INVALIDARG);
+  EXPECT_EQ(platform::Utf8(text), "before");
+  EXPECT_EQ(FormatResourceString(text, sizeof text, nullptr, 3013, 1, u"a"), S_OK);
+  EXPECT_EQ(platform::Utf8(text), "1 of a");
+  EXPECT_EQ(FormatResourceString(text, sizeof text, nullptr, 3013, 1, u"long"),
+            STRSAFE_E_INSUFFICIENT_BUFFER);
+  EXPECT_EQ(platform::Utf8(text), "1 of lo");
 }
 
 }  // namespace
