@@ -32,6 +32,15 @@ bool Exists(const std::string& local) {
   return lstat(local.c_str(), &info) == 0 || errno != ENOENT;
 }
 
+// Folding every name of a large folder is slow, and the first plain letters tell most of them apart.
+bool MayDifferOnlyInCase(std::string_view a, std::string_view b) {
+  auto [x, y] = std::mismatch(a.begin(), a.end(), b.begin(), b.end(), [](char c, char d) {
+    return c == d || (c > 0 && d > 0 && (c | 32) == (d | 32));
+  });
+  bool isPlain = (x == a.end() || *x > 0) && (y == b.end() || *y > 0);
+  return !isPlain || (x == a.end() && y == b.end());
+}
+
 // The entry whose name differs only in case; of several the first in byte order, so that the answer is
 // stable.
 std::string FindNoCase(const std::string& folder, std::string_view name) {
@@ -39,7 +48,8 @@ std::string FindNoCase(const std::string& folder, std::string_view name) {
   std::u16string wanted = FoldCase(Utf16(name));
   std::string best;
   while (dirent* entry = entries ? readdir(entries.get()) : nullptr) {
-    if ((best.empty() || entry->d_name < best) && FoldCase(DrivePath(entry->d_name)) == wanted)
+    if (MayDifferOnlyInCase(entry->d_name, name) && (best.empty() || entry->d_name < best) &&
+        FoldCase(DrivePath(entry->d_name)) == wanted)
       best = entry->d_name;
   }
   return best;
