@@ -21,8 +21,23 @@ bool IsGone(DWORD threadId) {
 }
 
 unsigned Signal(void* semaphore) { return static_cast<ThreadSemaphore*>(semaphore)->Release(); }
-unsigned WaitFor(void* semaphore) { return static_cast<ThreadSemaphore*>(semaphore)->Wait(); }
 unsigned Throw(void*) { throw std::runtime_error("lost"); }
+
+// A thread that runs until it's let go.
+struct Visitor {
+  ThreadSemaphore leave, left;
+  const DWORD id = ThreadLib::CreateThread(Run, this, 1);
+
+  Visitor() { ThreadLib::StartThread(id); }
+  void LetGo() {
+    leave.Release();
+    left.Wait();
+  }
+  static unsigned Run(void* visitor) {
+    static_cast<Visitor*>(visitor)->leave.Wait();
+    return static_cast<Visitor*>(visitor)->left.Release();
+  }
+};
 
 class ThreadLibTest : public testing::Test {
  protected:
@@ -127,31 +142,29 @@ TEST_F(ThreadLibTest, AttachesForeignThreads) {
 }
 
 TEST_F(ThreadLibTest, LetsThreadsOutliveTheTable) {
-  ThreadSemaphore leave, ran;
-  DWORD running = ThreadLib::CreateThread(WaitFor, &leave, 1);
-  DWORD waiting = ThreadLib::CreateThread(Signal, &ran, 1);
-  ThreadLib::StartThread(running);
+  Visitor running;
+  DWORD waiting = ThreadLib::CreateThread(Signal, nullptr, 1);
   EXPECT_EQ(ThreadLib::Term(), 1);
   EXPECT_EQ(ThreadLib::StartThread(waiting), 0);
 
   EXPECT_NE(ThreadLib::InitWithBuckets(5, 0), 0);
-  EXPECT_EQ(ThreadLib::IsThreadAlive(running), 0);
+  EXPECT_EQ(ThreadLib::IsThreadAlive(running.id), 0);
   EXPECT_EQ(ThreadLib::GetThreadCount(), 1);
-  leave.Release();
+  running.LetGo();
 }
 
 // A thread that hangs in its own clean-up, here behind a lock, holds the end up for two seconds and no
 // longer.
 TEST_F(ThreadLibTest, EndsAlthoughAThreadHangs) {
-  ThreadSemaphore leave, locked, finished;
-  ThreadLib::StartThread(ThreadLib::CreateThread(WaitFor, &leave, 1));
+  Visitor visitor;
+  ThreadSemaphore locked, finished;
   std::jthread holder([&] {
     auto lock = g_threads.LockRecords();
     locked.Release();
     finished.WaitTimeout(20000);
   });
   locked.Wait();
-  leave.Release();
+  visitor.LetGo();
   std::this_thread::sleep_for(300ms);
 
   auto start = std::chrono::steady_clock::now();
