@@ -1,4 +1,4 @@
-// The event log: entries go to the system log, as errors of this user's programs.
+// The event log. Entries go to the system log.
 #pragma once
 
 #include "platform/Types.h"

@@ -1,6 +1,5 @@
-// A module that ran a parallel loop can only be unloaded while the OpenMP library stays, since its idle
-// threads still run there; and they must sleep between loops. Both have to be settled before the first module
-// loads.
+// The idle threads of a parallel loop outlive the module that ran it, so the OpenMP library must stay when the
+// module goes; and they must sleep between loops. Both are settled before the first module loads.
 #include <dlfcn.h>
 
 #include <cstdlib>

@@ -3,7 +3,8 @@
 //
 //   START_ORDER(kStartThreadTable) CThreadTable g_threads;
 //
-// Globals without a place come after all of these, in no order that anything may rely on.
+// Objects that share a step stand in one file, in their own order. Globals without a place come after all of
+// these, in no order that anything may rely on.
 #pragma once
 
 #define START_ORDER(step) __attribute__((init_priority(step)))

@@ -50,18 +50,18 @@ unsigned RunCatching(const ThreadRecord& record) {
 unsigned RunThread(void* argument) {
   std::shared_ptr<ThreadRecord> record = std::move(static_cast<ThreadRecord*>(argument)->m_pSelf);
   unsigned exitCode = record->m_bCatchExceptions ? RunCatching(*record) : record->m_pfnStart(record->m_pArg);
-  g_threads.End(*record);
+  g_threads.EndCurrentThread();
   return exitCode;
 }
 
 }  // namespace
 
-int ThreadLib::Init(WORD locale) { return InitWithBuckets(1999, locale); }
+int ThreadLib::Init(WORD threadLocale) { return InitWithBuckets(1999, threadLocale); }
 
-int ThreadLib::InitWithBuckets(uint32_t bucketCount, WORD locale) {
+int ThreadLib::InitWithBuckets(uint32_t bucketCount, WORD) {
   if (bucketCount == 0) return 0;
   try {
-    g_threads.Open(bucketCount, locale);
+    g_threads.Open(bucketCount);
     return static_cast<int>(GetCurrentThreadId());
   } catch (const std::bad_alloc&) {
     return 0;

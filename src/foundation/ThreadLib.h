@@ -1,6 +1,5 @@
-// Named threads that start on request, and messages between them. Threads go by their platform identifier,
-// and every operation answers 0 when it fails: for a thread that isn't registered, before Init and after Term
-// too.
+// Named threads that start on request, and messages between them. Threads go by their platform identifier.
+// Every operation answers 0 when it fails: for a thread that isn't registered, before Init and after Term.
 #pragma once
 
 #include "platform/Types.h"
@@ -16,13 +15,12 @@ namespace ThreadLib {
 
 using StartRoutine = unsigned (*)(void* argument);
 
-// Registers the calling thread and answers its identifier. Threads created later get the locale; 0 leaves it
-// alone.
-int Init(WORD locale);
-int InitWithBuckets(uint32_t bucketCount, WORD locale);
+// Registers the calling thread and answers its identifier. There is one locale for all threads, the user's,
+// so the one given here changes nothing.
+int Init(WORD threadLocale);
+int InitWithBuckets(uint32_t bucketCount, WORD threadLocale);
 
-// Forgets all threads; those that run go on to their end. Waits up to two seconds for one that is just
-// ending.
+// Forgets all threads; those that run go on. Waits for one that is just ending, two seconds at most.
 int Term();
 
 // Answers the identifier of a new thread that waits for StartThread. What escapes its routine goes to the

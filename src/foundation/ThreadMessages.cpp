@@ -1,6 +1,5 @@
-// The exchange of messages between registered threads. All of it happens under the table's lock, except for
-// the sleep of a thread that waits: whoever answers it fills in its message and sets it running before it
-// wakes.
+// The exchange of messages between registered threads. All of it happens under the table's lock but the sleep
+// of a waiting thread: who answers it fills in its message and sets it running, and wakes it then.
 #include <algorithm>
 
 #include "foundation/ThreadTable.h"

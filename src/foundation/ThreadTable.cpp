@@ -36,7 +36,7 @@ class CThreadTable::Reader {
 // A process may end while threads still run: they must not look for their records then.
 CThreadTable::~CThreadTable() { m_running = false; }
 
-void CThreadTable::Open(uint32_t bucketCount, WORD locale) {
+void CThreadTable::Open(uint32_t bucketCount) {
   std::vector<RecordList> buckets(bucketCount);
   RecordList self = RecordOfCurrentThread();
   if (!m_opened.exchange(true)) {
@@ -48,7 +48,6 @@ void CThreadTable::Open(uint32_t bucketCount, WORD locale) {
     std::lock_guard changing(m_writerLock);
     m_buckets = std::move(buckets);
   }
-  m_locale = locale;
   Add(std::move(self));
   m_running = true;
 }
@@ -69,8 +68,8 @@ void CThreadTable::Clear() {
   for (RecordList& bucket : m_buckets) {
     for (auto& record : bucket) {
       EndExchanges(*record);
-      if (record->m_nState == ThreadState::Created && TerminateThread(record->m_hThread, 0))
-        record->m_pSelf.reset();
+      bool isWaiting = record->m_nState == ThreadState::Created;
+      if (isWaiting && TerminateThread(record->m_hThread, 0)) record->m_pSelf.reset();
     }
   }
   m_buckets.clear();
@@ -123,7 +122,9 @@ uint32_t CThreadTable::Count() {
   return m_count;
 }
 
-void CThreadTable::End(ThreadRecord& record) {
+void CThreadTable::EndCurrentThread() {
   std::lock_guard ending(m_libraryLock);
-  if (Lock lock = LockRecords()) Remove(record);
+  Lock lock = LockRecords();
+  if (!lock) return;
+  if (auto record = Find(GetCurrentThreadId())) Remove(*record);
 }

@@ -30,8 +30,7 @@ struct ThreadRecord {
   bool m_bCatchExceptions = true;
   std::shared_ptr<ThreadRecord> m_pSelf;  // until the thread starts and holds its record itself
 
-  // The exchange of messages. A thread that waits sleeps on its signal; whoever wakes it sets it running
-  // first.
+  // The exchange of messages. A waiting thread sleeps on its signal; who wakes it sets it running first.
   ThreadSemaphore m_signal;
   std::vector<ThreadRecord*> m_senders;  // all that wait for this thread, in the order of their arrival
   ThreadRecord* m_pPartner = nullptr;    // the thread that this one waits for, as one of its senders
@@ -50,7 +49,7 @@ class CThreadTable {
   ~CThreadTable();
 
   // Starts anew, with the calling thread as the only one.
-  void Open(uint32_t bucketCount, WORD locale);
+  void Open(uint32_t bucketCount);
   // False when the table isn't open.
   bool Close();
 
@@ -67,9 +66,7 @@ class CThreadTable {
   uint32_t Count();
 
   // The last thing that a thread does; Close waits for it.
-  void End(ThreadRecord& record);
-
-  WORD Locale() const { return m_locale; }
+  void EndCurrentThread();
 
  private:
   class Reader;
@@ -84,7 +81,6 @@ class CThreadTable {
 
   std::atomic<bool> m_opened = false;
   std::atomic<bool> m_running = false;
-  std::atomic<WORD> m_locale = 0;
   uint32_t m_readers = 0;
   uint32_t m_count = 0;
   std::vector<RecordList> m_buckets;
