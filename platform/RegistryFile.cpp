@@ -12,6 +12,7 @@
 #include <mutex>
 #include <string>
 
+#include "platform/Debug.h"
 #include "platform/Errors.h"
 #include "platform/EventLog.h"
 #include "platform/RegistryStore.h"
@@ -27,9 +28,20 @@ struct CurrentFile {
   std::shared_ptr<RegistryStore> store;
 };
 
+CurrentFile& Current();
+
+// Closing writes SQLite's log into the file. Who still has a key, or opens one later, is served all the same.
+void CloseAtExit() {
+  std::lock_guard guard(Current().lock);
+  Current().store = nullptr;
+}
+
 // Never destroyed: modules still use their keys while the process ends.
 CurrentFile& Current() {
-  static auto* current = new CurrentFile;
+  static auto* current = [] {
+    std::atexit(CloseAtExit);
+    return new CurrentFile;
+  }();
   return *current;
 }
 
@@ -63,6 +75,7 @@ class FolderLock {
 };
 
 void Report(const std::u16string& text) {
+  OutputDebugStringW((text + u"\n").c_str());
   HANDLE log = RegisterEventSourceW(nullptr, u"Registry");
   const char16_t* strings[] = {text.c_str()};
   ReportEventW(log, EVENTLOG_ERROR_TYPE, 0, 0, nullptr, 1, 0, strings, nullptr);
@@ -84,24 +97,29 @@ void SetAside(const std::string& path) {
   Report(u"The registry file is damaged. It was kept as " + Utf16(aside) + u", and a new one begun.");
 }
 
+// Opens the file, or begins it when there is none: from its first moment on only the user may read it.
+std::shared_ptr<RegistryStore> OpenOrBegin(const std::string& path) {
+  int file = open(path.c_str(), O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, 0600);
+  if (file >= 0) {
+    close(file);
+    // What stands beside a new file belonged to one that somebody deleted, and may still be in use there.
+    unlink((path + "-wal").c_str());
+    unlink((path + "-shm").c_str());
+  }
+  return std::make_shared<RegistryStore>(path);
+}
+
 std::shared_ptr<RegistryStore> Open(const std::string& path) {
   std::filesystem::path folder = std::filesystem::path(path).parent_path();
   MakeFolder(folder);
   FolderLock lock(folder);
-  // Only the user may read it, from its first moment on. Opening a file that is there would drop SQLite's
-  // locks.
-  auto begin = [&] {
-    int file = open(path.c_str(), O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, 0600);
-    if (file >= 0) close(file);
-    return std::make_shared<RegistryStore>(path);
-  };
   try {
-    return begin();
+    return OpenOrBegin(path);
   } catch (const RegistryError& error) {
     if (error.code != ERROR_BADDB) throw;
   }
   SetAside(path);
-  return begin();
+  return OpenOrBegin(path);
 }
 
 }  // namespace

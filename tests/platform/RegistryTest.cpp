@@ -224,6 +224,23 @@ TEST_F(Registry, SetsADamagedFileAside) {
   platform::SetEventSink(nullptr);
 }
 
+TEST_F(Registry, BeginsAnewWhenTheFileIsDeleted) {
+  HKEY old = Create(u"Key");
+  Set(old, u"v", "old");
+  std::filesystem::remove(File());
+  HKEY next = Create(u"Key");
+  EXPECT_EQ(Get(next, u"v"), "failed: 2");
+  EXPECT_EQ(Set(next, u"v", "new"), 0);
+  EXPECT_EQ(Get(old, u"v"), "old");
+  EXPECT_EQ(Set(old, u"v", "lost"), ERROR_KEY_DELETED);
+  RegCloseKey(old);  // and with it the old file, whose log must not take the new one's place
+  RegCloseKey(next);
+  platform::SetRegistryFile(File());
+  next = Create(u"Key");
+  EXPECT_EQ(Get(next, u"v"), "new");
+  RegCloseKey(next);
+}
+
 TEST_F(Registry, FailsWhereNoFileCanBeOpened) {
   std::filesystem::create_directory(Path("taken"));
   std::ofstream(Path("file")) << "text";
