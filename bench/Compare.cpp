@@ -11,6 +11,7 @@ namespace {
 using Seconds = std::chrono::duration<double>;
 
 double Time(const std::function<void()>& run) {
+  run();  // so that what the other one left in the heap and the caches doesn't count
   auto start = std::chrono::steady_clock::now();
   run();
   return Seconds(std::chrono::steady_clock::now() - start).count();
@@ -27,10 +28,6 @@ double Median(std::vector<double>& times) {
 void Compare(const Work& work) {
   constexpr size_t kRounds = 9;
   constexpr double kEnough = 2;  // seconds
-
-  // The first round fills caches and memory, and doesn't count.
-  work.ours();
-  if (work.theirs) work.theirs();
 
   std::vector<double> ours, theirs;
   for (double spent = 0; ours.size() < kRounds || spent < kEnough;) {

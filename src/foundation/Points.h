@@ -1,0 +1,9 @@
+#pragma once
+
+struct DoublePoint {
+  double x, y;
+};
+
+struct FloatPoint {
+  float x, y;
+};
