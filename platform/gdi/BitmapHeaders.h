@@ -19,6 +19,10 @@ struct BITMAPCOREHEADER {
 };
 static_assert(sizeof(BITMAPCOREHEADER) == 12);
 
+struct RGBQUAD {
+  BYTE rgbBlue, rgbGreen, rgbRed, rgbReserved;
+};
+
 constexpr COLORREF RGB(int red, int green, int blue) {
   return static_cast<BYTE>(red) | static_cast<BYTE>(green) << 8 | static_cast<BYTE>(blue) << 16;
 }

@@ -1,0 +1,86 @@
+#include "imaging/core/ParallelRows.h"
+
+#include <algorithm>
+#include <atomic>
+#include <thread>
+#include <vector>
+
+#ifdef _OPENMP
+#include <omp.h>
+#endif
+
+namespace {
+
+// Measured on 8 cores: below this, starting the threads costs more than they save.
+constexpr int64_t kPixelsPerThread = 64 * 1024;
+
+#ifndef _OPENMP
+thread_local int t_thread = 0;
+#endif
+
+// Runs work(thread) on so many threads, the caller's being number 0.
+template <class Work>
+void OnThreads(int threads, const Work& work) {
+#ifdef _OPENMP
+#pragma omp parallel num_threads(threads)
+  work(omp_get_thread_num(), omp_get_num_threads());
+#else
+  // Plain threads, so that the thread sanitizer sees every step.
+  std::vector<std::thread> others;
+  for (int i = 1; i < threads; ++i) {
+    others.emplace_back([&work, i, threads] {
+      t_thread = i;
+      work(i, threads);
+    });
+  }
+  work(0, threads);
+  for (auto& other : others) other.join();
+#endif
+}
+
+}  // namespace
+
+int GetOmpThreadNum() {
+#ifdef _OPENMP
+  return omp_get_thread_num();
+#else
+  return t_thread;
+#endif
+}
+
+int GetOmpMaxThreads() {
+#ifdef _OPENMP
+  return omp_get_max_threads();
+#else
+  return std::max(1, static_cast<int>(std::thread::hardware_concurrency()));
+#endif
+}
+
+int ThreadsForPixels(int64_t pixels) {
+  return static_cast<int>(std::clamp<int64_t>(pixels / kPixelsPerThread, 1, GetOmpMaxThreads()));
+}
+
+bool ParallelRows(const RowLoop& loop, const std::function<void(int row, int thread)>& body) {
+  std::atomic<bool> stopped = false;
+  std::atomic<int> finished = 0;
+  auto runBlock = [&](int thread, int threads) {
+    int first = static_cast<int>(int64_t{loop.count} * thread / threads);
+    int end = static_cast<int>(int64_t{loop.count} * (thread + 1) / threads);
+    try {
+      for (int row = first; row < end && !stopped.load(std::memory_order_relaxed); ++row) {
+        body(row, thread);
+        int done = finished.fetch_add(1, std::memory_order_relaxed) + 1;
+        if (thread == 0 && loop.report && !loop.report(row, done)) stopped = true;
+      }
+    } catch (...) {
+      stopped = true;  // nothing may leave a parallel region
+    }
+  };
+  int threads = std::min(loop.threads > 0 ? loop.threads : GetOmpMaxThreads(), std::max(loop.count, 1));
+  if (threads == 1) {
+    runBlock(0, 1);
+  } else {
+    OnThreads(threads, runBlock);
+  }
+  return !stopped;
+}

@@ -1,0 +1,32 @@
+// The one parallel loop of the imaging library. Rows are shared out in blocks that follow one another, so
+// that each thread walks through memory of its own.
+#pragma once
+
+#include <functional>
+
+#include "imaging/core/Progress.h"
+
+// The number of the calling thread inside a parallel loop; 0 outside one.
+int GetOmpThreadNum();
+
+// How many threads the next loop may use.
+int GetOmpMaxThreads();
+
+// How many threads work on so many pixels pays for; thumbnails need no more than one.
+int ThreadsForPixels(int64_t pixels);
+
+struct RowLoop {
+  int count = 0;
+  int threads = 0;  // 0: as many as there are
+  // Called on thread 0 after each of its rows, with the rows that all threads have finished; false stops the
+  // loop at everybody's next row.
+  std::function<bool(int row, int finished)> report = {};
+};
+
+// Runs the body for every row; `thread` picks scratch memory that belongs to one thread, from 0 to
+// GetOmpMaxThreads() - 1. False when the loop was stopped or an exception left the body.
+bool ParallelRows(const RowLoop& loop, const std::function<void(int row, int thread)>& body);
+
+inline bool ParallelRows(int count, const std::function<void(int row, int thread)>& body) {
+  return ParallelRows(RowLoop{.count = count}, body);
+}
