@@ -11,11 +11,6 @@
 
 size_t wcslen(const char16_t* text) { return std::char_traits<char16_t>::length(text); }
 
-int wcscmp(const char16_t* a, const char16_t* b) {
-  while (*a && *a == *b) ++a, ++b;
-  return *a - *b;
-}
-
 char16_t* wcsncpy(char16_t* destination, const char16_t* source, size_t count) {
   for (size_t i = 0; i < count; ++i) destination[i] = *source ? *source++ : u'\0';
   return destination;

@@ -5,7 +5,6 @@
 #include <cstddef>
 
 size_t wcslen(const char16_t* text);
-int wcscmp(const char16_t* a, const char16_t* b);
 // At most `count` characters; the terminator is copied only when the text is shorter, the rest becomes zero.
 char16_t* wcsncpy(char16_t* destination, const char16_t* source, size_t count);
 

@@ -60,8 +60,31 @@ std::u16string_view PictureOf(char16_t code) {
   }
 }
 
-// A strftime format as a picture; `otherwise` when it has names of days or months, a time zone or words.
-std::u16string Picture(std::u16string_view format, std::u16string_view otherwise) {
+UserLocale FromEnvironment() {
+  UserLocale user;
+  if (Locale numbers = OpenLocale(LC_NUMERIC_MASK, LC_NUMERIC)) {
+    user.decimal = Item(numbers, RADIXCHAR);
+    user.thousands = Item(numbers, THOUSEP);
+    user.grouping = Grouping(nl_langinfo_l(GROUPING, numbers.get()));
+  }
+  if (Locale dates = OpenLocale(LC_TIME_MASK, LC_TIME)) {
+    user.shortDate = PictureFromFormat(Item(dates, D_FMT), u"yyyy-MM-dd");
+    user.time = PictureFromFormat(Item(dates, T_FMT), u"HH:mm:ss");
+    user.am = Item(dates, AM_STR);
+    user.pm = Item(dates, PM_STR);
+  }
+  return user;
+}
+
+// Never destroyed: modules write numbers until the process has ended.
+UserLocale& Current() {
+  static auto* locale = new UserLocale(FromEnvironment());
+  return *locale;
+}
+
+}  // namespace
+
+std::u16string PictureFromFormat(std::u16string_view format, std::u16string_view otherwise) {
   std::u16string picture;
   for (size_t i = 0; i < format.size(); ++i) {
     char16_t c = format[i];
@@ -78,30 +101,6 @@ std::u16string Picture(std::u16string_view format, std::u16string_view otherwise
   }
   return picture;
 }
-
-UserLocale FromEnvironment() {
-  UserLocale user;
-  if (Locale numbers = OpenLocale(LC_NUMERIC_MASK, LC_NUMERIC)) {
-    user.decimal = Item(numbers, RADIXCHAR);
-    user.thousands = Item(numbers, THOUSEP);
-    user.grouping = Grouping(nl_langinfo_l(GROUPING, numbers.get()));
-  }
-  if (Locale dates = OpenLocale(LC_TIME_MASK, LC_TIME)) {
-    user.shortDate = Picture(Item(dates, D_FMT), u"yyyy-MM-dd");
-    user.time = Picture(Item(dates, T_FMT), u"HH:mm:ss");
-    user.am = Item(dates, AM_STR);
-    user.pm = Item(dates, PM_STR);
-  }
-  return user;
-}
-
-// Never destroyed: modules write numbers until the process has ended.
-UserLocale& Current() {
-  static auto* locale = new UserLocale(FromEnvironment());
-  return *locale;
-}
-
-}  // namespace
 
 const UserLocale& TheUserLocale() { return Current(); }
 

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <string>
+#include <string_view>
 
 namespace platform {
 
@@ -16,5 +17,9 @@ struct UserLocale {
 
 // From LC_ALL, LC_NUMERIC, LC_TIME and LANG, read once, unless SetUserLocale came first.
 const UserLocale& TheUserLocale();
+
+// The picture for a strftime format; `otherwise` when the format has names of days or months, a time zone or
+// words.
+std::u16string PictureFromFormat(std::u16string_view format, std::u16string_view otherwise);
 
 }  // namespace platform

@@ -72,6 +72,17 @@ TEST_F(Locale, WritesDatesByTheirPicture) {
   EXPECT_EQ(GetDateFormatW(LOCALE_USER_DEFAULT, 0, &wrong, u"d", nullptr, 0), 0);
 }
 
+TEST_F(Locale, TakesItsPicturesFromTheSystem) {
+  const struct {
+    const char16_t* format;
+    const char* picture;
+  } rows[] = {{u"%d.%m.%Y", "dd.MM.yyyy"}, {u"%-d/%-m/%y", "d/M/yy"}, {u"%Y年%m月%d日", "yyyy年MM月dd日"},
+              {u"%r", "hh:mm:ss tt"},      {u"%T", "HH:mm:ss"},       {u"%a %d %b %Y", "other"},
+              {u"kl. %H.%M", "other"},     {u"%H:%M %Z", "other"},    {u"%d%", "other"}};
+  for (auto& row : rows)
+    EXPECT_EQ(platform::Utf8(platform::PictureFromFormat(row.format, u"other")), row.picture);
+}
+
 std::string Read(const char16_t* text) {
   double date = 0;
   SYSTEMTIME time{};
