@@ -31,4 +31,7 @@ void SetEventSink(std::function<void(const std::u16string& source, const std::u1
 // The system version that GetVersionExW reports; 10.0 until set.
 void SetSystemVersion(DWORD major, DWORD minor);
 
+// The bits per pixel that the screen reports; 32 until set.
+void SetScreenDepth(int bitsPerPixel);
+
 }  // namespace platform

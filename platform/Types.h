@@ -38,6 +38,10 @@ using HRSRC = struct ResourceHandle*;
 using HKEY = struct KeyHandle*;
 using HWND = struct WindowHandle*;
 using HMENU = struct MenuHandle*;
+using HDC = struct DeviceContextHandle*;
+using HBITMAP = struct BitmapHandle*;
+using HPALETTE = struct PaletteHandle*;
+using HGDIOBJ = void*;  // whatever can be selected into a device context
 
 inline const HANDLE INVALID_HANDLE_VALUE = reinterpret_cast<HANDLE>(static_cast<intptr_t>(-1));
 

@@ -1,0 +1,47 @@
+// Bitmaps whose pixels the module reads and writes itself.
+#pragma once
+
+#include "platform/Types.h"
+#include "platform/gdi/BitmapHeaders.h"
+
+inline constexpr DWORD BI_RGB = 0;
+inline constexpr DWORD BI_BITFIELDS = 3;  // 16 and 32 bits; three masks lie between header and pixels
+
+inline constexpr UINT DIB_RGB_COLORS = 0;  // the table holds colours
+inline constexpr UINT DIB_PAL_COLORS = 1;  // the table holds 16-bit indices into the context's palette
+
+// The colour table goes on behind its first entry.
+struct BITMAPINFO {
+  BITMAPINFOHEADER bmiHeader;
+  RGBQUAD bmiColors[1];
+};
+static_assert(sizeof(BITMAPINFO) == 44);
+
+struct BITMAP {
+  LONG bmType, bmWidth, bmHeight, bmWidthBytes;
+  WORD bmPlanes, bmBitsPixel;
+  void* bmBits;
+};
+static_assert(sizeof(BITMAP) == 32);
+
+struct DIBSECTION {
+  BITMAP dsBm;
+  BITMAPINFOHEADER dsBmih;
+  DWORD dsBitfields[3];
+  HANDLE dshSection;
+  DWORD dsOffset;
+};
+static_assert(sizeof(DIBSECTION) == 104);
+
+// A bitmap with cleared pixels, whose address goes to `bits`. A positive height stores the lowest row first,
+// a negative one the uppermost. Rows start at 4 bytes. Null for layouts that drawing doesn't know. `section`
+// must be null: the memory is always the bitmap's own.
+HBITMAP CreateDIBSection(HDC context, const BITMAPINFO* info, UINT usage, void** bits, HANDLE section,
+                         DWORD offset);
+
+// Describes a bitmap: 104 bytes for one from CreateDIBSection, else a BITMAP of 32. Answers how many were
+// written. Heights come without a sign, whatever the order of the rows.
+int GetObjectW(HGDIOBJ object, int size, void* description);
+
+// Colours of the bitmap that is selected into the context; answers how many there were.
+UINT GetDIBColorTable(HDC context, UINT first, UINT count, RGBQUAD* colors);

@@ -1,0 +1,31 @@
+// Device contexts: what is drawn on, and with what.
+#pragma once
+
+#include "platform/Types.h"
+
+inline constexpr int BITSPIXEL = 12;
+
+inline constexpr int WHITE_BRUSH = 0;
+inline constexpr int BLACK_BRUSH = 4;
+inline constexpr int BLACK_PEN = 7;
+inline constexpr int DEFAULT_PALETTE = 15;
+
+inline constexpr UINT OBJ_PAL = 5;
+
+// The screen's context, for a null window. It tells about the screen and can't be drawn on.
+HDC GetDC(HWND window);
+int ReleaseDC(HWND window, HDC context);
+
+// A context in memory; what is drawn goes straight into the pixels of the bitmap that is selected.
+HDC CreateCompatibleDC(HDC context);
+BOOL DeleteDC(HDC context);
+
+int GetDeviceCaps(HDC context, int index);
+
+// Selects a bitmap, brush or pen and answers the one that was selected before; null when that is impossible.
+HGDIOBJ SelectObject(HDC context, HGDIOBJ object);
+HGDIOBJ GetCurrentObject(HDC context, UINT kind);
+// These are always there; deleting them does nothing.
+HGDIOBJ GetStockObject(int index);
+// An object that is still selected lives on until the context lets it go.
+BOOL DeleteObject(HGDIOBJ object);
