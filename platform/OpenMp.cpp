@@ -1,5 +1,5 @@
-// The idle threads of a parallel loop outlive the module that ran it, so the OpenMP library must stay when the
-// module goes; and they must sleep between loops. Both are settled before the first module loads.
+// The idle threads of a parallel loop outlive the module that ran it, so the OpenMP library must stay when
+// the module goes; and they must sleep between loops. Both are settled before the first module loads.
 #include <dlfcn.h>
 
 #include <cstdlib>

@@ -86,7 +86,8 @@ TEST(CommandXml, BytesAndRectanglesComeBack) {
 
   const std::vector<CCommandXMLParser::Rect> rects = {{1, 2, 3, 4}, {0.5, 6, 7, 8}};
   document.SetRectArray(u"a", rects);
-  EXPECT_EQ(Utf8(document.FindParameter(u"a", u"rect-array", false)->m_pszText.View()), "8 3 1 4 2 7 0.5 8 6 ");
+  EXPECT_EQ(Utf8(document.FindParameter(u"a", u"rect-array", false)->m_pszText.View()),
+            "8 3 1 4 2 7 0.5 8 6 ");
   std::vector<CCommandXMLParser::Rect> read;
   EXPECT_TRUE(document.GetRectArray(u"a", read, count));
   EXPECT_EQ(read, rects);
