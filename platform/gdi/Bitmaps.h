@@ -5,7 +5,7 @@
 #include "platform/gdi/BitmapHeaders.h"
 
 inline constexpr DWORD BI_RGB = 0;
-inline constexpr DWORD BI_BITFIELDS = 3;  // 16 and 32 bits; three masks lie between header and pixels
+inline constexpr DWORD BI_BITFIELDS = 3;  // 16 and 32 bits; three masks behind the header tell the channels
 
 inline constexpr UINT DIB_RGB_COLORS = 0;  // the table holds colours
 inline constexpr UINT DIB_PAL_COLORS = 1;  // the table holds 16-bit indices into the context's palette

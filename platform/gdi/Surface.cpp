@@ -8,28 +8,21 @@ namespace {
 
 constexpr int64_t kMaxSize = 0xFFFFFFFF;  // headers tell sizes in 32 bits
 
-int BitsPerPixel(PixelLayout layout) { return layout == PixelLayout::Rgb555 ? 16 : static_cast<int>(layout); }
-
 uint16_t Word(const BYTE* at) {
   uint16_t word;
   std::memcpy(&word, at, sizeof word);
   return word;
 }
 
-// A channel of `bits` bits spread over 0 to 255, so that the largest value stays the brightest.
-template <int bits>
-Argb Widen(uint32_t value) {
-  value &= (1 << bits) - 1;
-  return value << (8 - bits) | value >> (2 * bits - 8);
+// Five bits spread over 0 to 255, so that the largest value stays the brightest.
+Argb Widen(int value) {
+  value &= 31;
+  return static_cast<Argb>(value << 3 | value >> 2);
 }
 
-Argb From555(uint16_t w) { return Widen<5>(w >> 10) << 16 | Widen<5>(w >> 5) << 8 | Widen<5>(w); }
-Argb From565(uint16_t w) { return Widen<5>(w >> 11) << 16 | Widen<6>(w >> 5) << 8 | Widen<5>(w); }
+Argb From555(uint16_t w) { return Widen(w >> 10) << 16 | Widen(w >> 5) << 8 | Widen(w); }
 uint16_t To555(Argb c) {
   return static_cast<uint16_t>((c >> 9 & 0x7C00) | (c >> 6 & 0x3E0) | (c >> 3 & 0x1F));
-}
-uint16_t To565(Argb c) {
-  return static_cast<uint16_t>((c >> 8 & 0xF800) | (c >> 5 & 0x7E0) | (c >> 3 & 0x1F));
 }
 
 Argb ToArgb(RGBQUAD color) {
@@ -105,9 +98,6 @@ void ReadPixels(const Surface& surface, int x, int y, std::span<Argb> colors) {
     case PixelLayout::Rgb555:
       for (Argb& color : colors) color = From555(Word(row + 2 * x++));
       return;
-    case PixelLayout::Rgb565:
-      for (Argb& color : colors) color = From565(Word(row + 2 * x++));
-      return;
     case PixelLayout::Rgb24:
       row += 3 * x;
       for (Argb& color : colors) {
@@ -126,9 +116,8 @@ void WritePixels(const Surface& surface, int x, int y, std::span<const Argb> col
     case PixelLayout::Index4: return WriteIndices<4>(surface, x, y, colors);
     case PixelLayout::Index8: return WriteIndices<8>(surface, x, y, colors);
     case PixelLayout::Rgb555:
-    case PixelLayout::Rgb565:
       for (Argb color : colors) {
-        uint16_t word = surface.layout == PixelLayout::Rgb555 ? To555(color) : To565(color);
+        uint16_t word = To555(color);
         std::memcpy(row + 2 * x++, &word, sizeof word);
       }
       return;
@@ -153,7 +142,7 @@ void FillRun(const Surface& surface, int left, int right, int y, Argb color) {
   WritePixels(surface, left, y, run);
 }
 
-int64_t BitmapShape::RowBytes() const { return (int64_t{width} * BitsPerPixel(layout) + 31) / 32 * 4; }
+int64_t BitmapShape::RowBytes() const { return (int64_t{width} * static_cast<int>(layout) + 31) / 32 * 4; }
 
 Surface BitmapShape::SurfaceAt(void* bits) const {
   auto stride = static_cast<ptrdiff_t>(RowBytes());
@@ -181,7 +170,6 @@ static std::optional<PixelLayout> LayoutOf(const BITMAPINFO* info) {
       return masks[0] == r && masks[1] == g && masks[2] == b;
     };
     if (bits == 16 && are(0x7C00, 0x3E0, 0x1F)) return PixelLayout::Rgb555;
-    if (bits == 16 && are(0xF800, 0x7E0, 0x1F)) return PixelLayout::Rgb565;
     if (bits == 32 && are(0xFF0000, 0xFF00, 0xFF)) return PixelLayout::Rgb32;
   }
   return std::nullopt;

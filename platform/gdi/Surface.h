@@ -10,12 +10,12 @@
 
 namespace platform {
 
+// The value is the number of bits.
 enum class PixelLayout : int {
   Index1 = 1,  // indices into the colour table
   Index4 = 4,
   Index8 = 8,
-  Rgb555 = 15,
-  Rgb565 = 16,
+  Rgb555 = 16,
   Rgb24 = 24,
   Rgb32 = 32,  // as cairo has it
 };

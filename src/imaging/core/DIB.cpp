@@ -5,6 +5,7 @@
 #include <cstring>
 
 #include "platform/GlobalMemory.h"
+#include "platform/gdi/DeviceContexts.h"
 
 namespace {
 
@@ -16,12 +17,6 @@ int StrideOf(int64_t width, int bits) {
   return static_cast<int>(stride);
 }
 
-bool CanHold(const DIBShape& shape) {
-  if (shape.width < 0 || shape.height < 0 || shape.bits <= 0 || shape.bits > 64) return false;
-  int64_t stride = PaddedStride32(RowBytes(shape.width, shape.bits) / 4 + 1);  // at least what any form takes
-  return stride <= INT32_MAX && stride * std::max(shape.height, 1) <= kMaxImageSize;
-}
-
 void FillGreyRamp(RGBQUAD* colors, int count) {
   for (int i = 0; i < count && count > 1; ++i) {
     auto grey = static_cast<BYTE>((i * 255 + (count - 1) / 2) / (count - 1));
@@ -31,10 +26,18 @@ void FillGreyRamp(RGBQUAD* colors, int count) {
 
 }  // namespace
 
+bool CDIB::CanHold(const DIBShape& shape) {
+  if (shape.width < 0 || shape.height < 0 || shape.bits <= 0 || shape.bits > 64) return false;
+  int64_t stride = PaddedStride32(RowBytes(shape.width, shape.bits) / 4 + 1);  // at least what any form takes
+  return stride <= INT32_MAX && stride * std::max(shape.height, 1) <= kMaxImageSize;
+}
+
 CDIB::~CDIB() {
   if (m_hGlobal) {
     GlobalUnlock(m_hGlobal);
     if (m_ownsMemory && !m_parent) GlobalFree(m_hGlobal);
+  } else if (m_hBitmap) {
+    if (m_ownsMemory && !m_parent) DeleteObject(m_hBitmap);
   } else if (m_ownsMemory && !m_parent) {
     delete[] m_bits;
   }

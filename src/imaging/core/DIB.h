@@ -3,14 +3,12 @@
 #pragma once
 
 #include <memory>
+#include <string>
 #include <vector>
 
 #include "imaging/core/DIBHandle.h"
 #include "imaging/core/PixelFormat.h"
 #include "imaging/core/PixelMemory.h"
-
-using HBITMAP = struct BitmapHandle*;
-using HPALETTE = struct PaletteHandle*;
 
 // The bytes of a row whose pixels take `bits` each: rows start at 4 bytes.
 constexpr int64_t RowBytes(int64_t width, int bits) { return (width * bits + 31) / 32 * 4; }
@@ -97,6 +95,10 @@ class CDIB {
   // A fixed global block with header, colours and pixels, which the caller frees; null without memory.
   HGLOBAL CopyToGlobal() const;
 
+  // A bitmap for the platform's drawing calls, which the caller deletes; with `topDown` the uppermost row
+  // comes first in its memory. Null for layouts that the platform doesn't know, and without memory.
+  HBITMAP CreateDIBSection(bool topDown = false) const;
+
   // The shape of an image that would hold the same kind of pixels.
   DIBShape GetShape() const;
 
@@ -111,7 +113,10 @@ class CDIB {
   bool Attach(BITMAPINFOHEADER* header, BYTE* memory);
   bool Share(BITMAPINFOHEADER* header, const CDIBHandle& parent);
   bool CreateFromGlobal(HGLOBAL block, bool copy);
+  bool CreateFromSection(HBITMAP bitmap, bool consume);
+  bool ReadFromDisk(const std::u16string& path, bool allowStrips, bool useStrips);
 
+  static bool CanHold(const DIBShape& shape);
   void MakeHeader(const DIBShape& shape);
   void TakeHeader(BITMAPINFOHEADER* header);
   bool AllocateMemory(bool allowStrips);

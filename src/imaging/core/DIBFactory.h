@@ -60,6 +60,9 @@ class CDIBFactory {
   CDIBHandle GetDIBForMemoryUnowned(BITMAPINFOHEADER* header, BYTE* memory);
   // A packed bitmap: taken over, or copied.
   CDIBHandle CreateFromGlobal(HGLOBAL block, bool copy);
+  // Takes over a section, unless it fails. A section whose memory an image uses already stays with that one.
+  CDIBHandle CreateFromHBITMAP(HBITMAP bitmap);
+  // An image that was put aside in a file.
   CDIBHandle ReadDIBFromDisk(const std::u16string& path, bool useStrips);
   CDIBHandle CopyDIB(const CDIBHandle& source);
   CDIBHandle CreateEmpty() { return {}; }  // an image without pixels is never given out

@@ -1,0 +1,51 @@
+#include <fstream>
+
+#include "ImagingTest.h"
+#include "platform/Paths.h"
+#include "tests/TempFolder.h"
+
+namespace {
+
+struct DIBSwapFile : ImagingTest {
+  // The head in UTF-16, then the pixels.
+  std::u16string Write(const std::string& head, const std::string& pixels) {
+    std::ofstream file(folder.path + "/swap", std::ios::binary);
+    for (char c : head) file << c << '\0';
+    file << pixels;
+    file.close();
+    return platform::DrivePath(folder.path + "/swap");
+  }
+
+  tests::TempFolder folder;
+};
+
+TEST_F(DIBSwapFile, ReadsRowsInMemoryOrder) {
+  for (bool strips : {false, true}) {
+    CDIBHandle dib = factory->ReadDIBFromDisk(Write(" 3;2;8;3;", "abcdef"), strips);
+    ASSERT_TRUE(dib);
+    EXPECT_EQ(dib->IsStriped(), strips);
+    EXPECT_EQ(dib->GetPixelFormat(), kFormatGrey8);
+    EXPECT_EQ(std::string(reinterpret_cast<char*>(dib->GetRow(1)), 3), "def");
+  }
+  // Rows that are longer than those of the image.
+  CDIBHandle dib = factory->ReadDIBFromDisk(Write("1;2;16;6;", "abcdefghijkl"), false);
+  ASSERT_TRUE(dib);
+  EXPECT_EQ(dib->GetPixelFormat(), kFormat555);
+  EXPECT_EQ(dib->GetRow(1)[0], 'g');
+  EXPECT_EQ(factory->ReadDIBFromDisk(Write("2;1;32;8;", "abcdefgh"), false)->GetPixelFormat(), kFormat32);
+}
+
+TEST_F(DIBSwapFile, RefusesWhatIsNotThere) {
+  const char* heads[] = {
+      "3;2;12;3;",  "3;2;8;4;",           "3;2;8;",         "-3;2;8;3;",          "3;2;8;-3;",
+      "3;-2;8;-3;", "2147483647;2;64;3;", "3;2000000;8;0;", "3;99999999999;8;3;", ""};
+  for (const char* head : heads) {
+    factory->ClearAllocationFailed();
+    EXPECT_FALSE(factory->ReadDIBFromDisk(Write(head, "abcdef"), false)) << head;
+    EXPECT_TRUE(factory->HasAllocationFailed()) << head;
+  }
+  EXPECT_FALSE(factory->ReadDIBFromDisk(u"", false));
+  EXPECT_FALSE(factory->ReadDIBFromDisk(platform::DrivePath(folder.path + "/none"), false));
+}
+
+}  // namespace
