@@ -1,6 +1,7 @@
 // Settings documents: parsed and written, from memory to memory. The peers get the same text in UTF-8.
 #include <libxml/parser.h>
 #include <libxml/tree.h>
+#include <malloc.h>
 
 #include <pugixml.hpp>
 
@@ -51,6 +52,10 @@ static void RunLibxml2(const std::string& text) {
 }
 
 int main() {
+  // Freed memory stays here. Else the time goes into fresh pages, and chance decides who has to take them.
+  mallopt(M_MMAP_MAX, 0);
+  mallopt(M_TRIM_THRESHOLD, INT32_MAX);
+
   std::u16string text = SettingsDocument(10 << 20);
   std::string utf8 = platform::Utf8(text);
   auto ours = [&] {

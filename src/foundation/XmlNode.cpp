@@ -15,6 +15,7 @@ XmlText& XmlText::operator=(const char16_t* text) {
   if (text) std::copy_n(text, length + 1, copy);
   Release();
   m_text = copy;
+  m_length = length;
   m_own = true;
   return *this;
 }

@@ -18,15 +18,16 @@ class XmlText {
   XmlText& operator=(const char16_t* text);
   XmlText& operator=(const XmlText& text) { return *this = text.m_text; }
 
-  // Takes a text that ends in a zero and outlives this one.
-  void Borrow(const char16_t* text) {
+  // Takes a text that is followed by a zero and outlives this one.
+  void Borrow(std::u16string_view text) {
     Release();
-    m_text = text;
+    m_text = text.data();
+    m_length = text.size();
     m_own = false;
   }
 
   operator const char16_t*() const { return m_text; }
-  std::u16string_view View() const { return m_text ? m_text : std::u16string_view(); }
+  std::u16string_view View() const { return {m_text, m_length}; }
 
  private:
   void Release() {
@@ -34,7 +35,8 @@ class XmlText {
   }
 
   const char16_t* m_text = nullptr;
-  bool m_own = false;
+  size_t m_length : 63 = 0;
+  size_t m_own : 1 = false;
 };
 
 // The children or the attributes of a node, in document order; the list owns them.

@@ -36,10 +36,13 @@ class Reader {
     if (text.empty()) return true;
     if (m_open.empty()) return false;
     char16_t* copy = Copy(text);
-    if (text.find('&') != text.npos) CXMLParser::DecodeEntities(copy);
+    if (std::ranges::count(text, u'&') > 0) {
+      CXMLParser::DecodeEntities(copy);
+      text = copy;
+    }
     std::u16string translated;
     bool replaced = m_document.TranslateText(copy, translated);
-    m_open.back()->m_pszText.Borrow(replaced ? Copy(translated) : copy);
+    m_open.back()->m_pszText.Borrow(replaced ? Keep(translated) : std::u16string_view(copy, text.size()));
     return true;
   }
 
@@ -72,14 +75,14 @@ class Reader {
   bool ReadNameAndAttributes(CXMLNode& node, std::u16string_view tag) {
     size_t end = tag.find('=') == tag.npos ? tag.size() : tag.find_first_of(kBlanks);
     if (end == tag.npos) return false;
-    node.m_pszName.Borrow(Copy(tag.substr(0, end)));
+    node.m_pszName.Borrow(KeepName(tag.substr(0, end)));
     for (size_t equals; (equals = tag.find('=', end)) != tag.npos;) {
       size_t open = tag.find('"', equals);
       size_t close = open == tag.npos ? open : tag.find('"', open + 1);
       if (close == tag.npos) return false;
       XmlAttribute* attribute = New<XmlAttribute>();
-      attribute->m_pszName.Borrow(Copy(Trimmed(tag.substr(end, equals - end), kBlanks)));
-      attribute->m_pszValue.Borrow(Copy(tag.substr(open + 1, close - open - 1)));
+      attribute->m_pszName.Borrow(KeepName(Trimmed(tag.substr(end, equals - end), kBlanks)));
+      attribute->m_pszValue.Borrow(Keep(tag.substr(open + 1, close - open - 1)));
       node.AddAttribute(attribute);
       end = close + 1;
     }
@@ -93,6 +96,16 @@ class Reader {
     return item;
   }
 
+  // Documents have few names and many elements.
+  std::u16string_view KeepName(std::u16string_view name) {
+    if (name.empty()) return u"";
+    std::u16string_view& known = m_names[(name.size() * 7 + name.front() + name.back()) % std::size(m_names)];
+    if (known != name) known = Keep(name);
+    return known;
+  }
+
+  std::u16string_view Keep(std::u16string_view text) { return {Copy(text), text.size()}; }
+
   char16_t* Copy(std::u16string_view text) {
     char16_t* copy = m_memory.Take<char16_t>(text.size() + 1);
     std::copy(text.begin(), text.end(), copy);
@@ -104,6 +117,7 @@ class Reader {
   XmlMemory& m_memory;
   CXMLNode* m_root = nullptr;
   std::vector<CXMLNode*> m_open;
+  std::u16string_view m_names[64];
 };
 
 }  // namespace
@@ -129,12 +143,16 @@ bool CXMLParser::Parse(std::u16string_view text) {
   if (!root) return false;
   SetRoot(root);
   m_memory = std::move(memory);
+  m_nParsedLength = text.size();
   return true;
 }
 
 void CXMLParser::Serialize(std::u16string& text, const CXMLNode* node) const {
   text.clear();
-  if (!node) node = GetRoot();
+  if (!node) {
+    node = GetRoot();
+    text.reserve(m_nParsedLength);  // growing costs more than writing
+  }
   if (node) WriteNode(text, *node);
 }
 

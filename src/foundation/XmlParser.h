@@ -44,6 +44,7 @@ class CXMLParser {
 
   std::unique_ptr<XmlMemory> m_memory;  // holds the nodes and texts that were parsed
   std::unique_ptr<CXMLNode, Delete> m_pRoot;
+  size_t m_nParsedLength = 0;
 };
 
 }  // namespace qel

@@ -2,16 +2,23 @@
 
 #include "foundation/XmlNode.h"
 
+static bool IsSpecial(char16_t c) { return c == '&' || c == '<' || c == '>'; }
+
 void AppendEscaped(std::u16string& out, std::u16string_view text) {
-  size_t written = 0;
-  for (size_t i = 0; i < text.size(); ++i) {
-    char16_t c = text[i];
-    if (c != '&' && c != '<' && c != '>') continue;
-    out += text.substr(written, i - written);
-    out += c == '&' ? u"&amp;" : c == '<' ? u"&lt;" : u"&gt;";
-    written = i + 1;
+  // Most texts are numbers. Without a way out of the loop many characters are compared at once.
+  bool special = false;
+  for (char16_t c : text) special |= IsSpecial(c);
+  if (!special) {
+    out += text;
+    return;
   }
-  out += text.substr(written);
+  for (char16_t c : text) {
+    if (IsSpecial(c)) {
+      out += c == '&' ? u"&amp;" : c == '<' ? u"&lt;" : u"&gt;";
+    } else {
+      out += c;
+    }
+  }
 }
 
 void WriteNode(std::u16string& out, const CXMLNode& node) {
