@@ -87,6 +87,19 @@ TEST_F(DIBSections, TravelAsPackedBitmaps) {
   EXPECT_EQ(factory->CreateFromHBITMAP(bitmap), nullptr);
 }
 
+TEST_F(DIBSections, LendTheirColours) {
+  CDIBHandle dib = MakePattern({.width = 2, .height = 2, .bits = 8});
+  for (auto [gamma, grey] : {std::pair(1.0, 64), std::pair(2.2, 136)}) {
+    HPALETTE palette = dib->CreatePalette(gamma);
+    PALETTEENTRY entry;
+    ASSERT_EQ(GetPaletteEntries(palette, 64, 1, &entry), 1u);
+    EXPECT_EQ(entry.peGreen, grey);
+    EXPECT_EQ(GetPaletteEntries(palette, 0, 0, nullptr), 256u);
+    DeleteObject(palette);
+  }
+  EXPECT_EQ(MakePattern({.width = 2, .height = 2})->CreatePalette(1), nullptr);
+}
+
 // The pixels 1 2 3 / 4 5 6, lower row first.
 TEST_F(DIBSections, TurnInEveryDepth) {
   struct {

@@ -95,6 +95,8 @@ class CDIB {
   // A fixed global block with header, colours and pixels, which the caller frees; null without memory.
   HGLOBAL CopyToGlobal() const;
 
+  // The colours for the platform's contexts, which the caller deletes; null above 8 bits.
+  HPALETTE CreatePalette(double gamma) const;
   // A bitmap for the platform's drawing calls, which the caller deletes; with `topDown` the uppermost row
   // comes first in its memory. Null for layouts that the platform doesn't know, and without memory.
   HBITMAP CreateDIBSection(bool topDown = false) const;

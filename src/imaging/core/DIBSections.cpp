@@ -4,8 +4,10 @@
 #include <cstring>
 
 #include "imaging/core/DIBFactory.h"
+#include "imaging/core/GammaTable.h"
 #include "platform/GlobalMemory.h"
 #include "platform/gdi/DeviceContexts.h"
+#include "platform/gdi/Palettes.h"
 
 bool GetSectionInfo(HBITMAP bitmap, DIBSECTION& section, SectionInfo& info) {
   if (!bitmap || GetObjectW(bitmap, sizeof section, &section) != sizeof section) return false;
@@ -18,6 +20,23 @@ bool GetSectionInfo(HBITMAP bitmap, DIBSECTION& section, SectionInfo& info) {
   SelectObject(context, previous);
   DeleteDC(context);
   return true;
+}
+
+HPALETTE CDIB::CreatePalette(double gamma) const {
+  if (!m_header || GetBitCount() > 8) return nullptr;
+  int count = GetNumColors();
+  std::vector<RGBQUAD> colors(GetPalette(), GetPalette() + count);
+  CGammaTable table;
+  table.SetGamma(gamma);
+  if (gamma != 1) table.ApplyToPalette(colors.data(), count);
+
+  struct {
+    LOGPALETTE head;
+    PALETTEENTRY more[255];
+  } palette = {{0x300, static_cast<WORD>(count), {}}, {}};
+  PALETTEENTRY* entries = palette.head.palPalEntry;
+  for (int i = 0; i < count; ++i) entries[i] = {colors[i].rgbRed, colors[i].rgbGreen, colors[i].rgbBlue, 0};
+  return ::CreatePalette(&palette.head);
 }
 
 HBITMAP CDIB::CreateDIBSection(bool topDown) const {
