@@ -21,7 +21,7 @@ class XmlMemory {
 
  private:
   void AddBlock(size_t size) {
-    // Blocks of this size come from the heap's own store, larger ones as fresh pages, which cost more than
+    // Small enough for the heap to keep; larger blocks would be fresh pages each time, which cost more than
     // parsing.
     m_left = std::max(size, size_t{64} << 10);
     m_next = m_blocks.emplace_back(new std::byte[m_left]).get();

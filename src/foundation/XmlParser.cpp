@@ -1,18 +1,19 @@
 #include "foundation/XmlParser.h"
 
 #include <algorithm>
-#include <cstring>
+#include <iterator>
+#include <utility>
 
 #include "foundation/StringTokenizer.h"
 #include "foundation/XmlWriter.h"
+#include "platform/Strings.h"
 
 namespace qel {
 namespace {
 
 constexpr std::u16string_view kBlanks = u" \r\n";
 
-// Real documents stay below ten levels; deeper ones than this would exhaust the stack when written or
-// deleted.
+// Real documents stay below ten levels. Far deeper ones would exhaust the stack when written or deleted.
 constexpr size_t kMaxDepth = 1000;
 
 // Builds the tree of one text. What it leaves out lies in the memory until the document goes.
@@ -127,6 +128,7 @@ bool CXMLParser::TranslateText(const char16_t*, std::u16string&) { return false;
 void CXMLParser::SetRoot(CXMLNode* root) {
   m_pRoot.reset(root);
   m_memory.reset();
+  m_nParsedLength = 0;
 }
 
 void CXMLParser::CreateDocument(bool withEncoding) {
@@ -159,7 +161,7 @@ void CXMLParser::Serialize(std::u16string& text, const CXMLNode* node) const {
 void CXMLParser::SerializeToBuffer(char16_t* buffer, size_t length, const CXMLNode* node) const {
   std::u16string text;
   Serialize(text, node);
-  std::copy_n(text.c_str(), std::min(length, text.size() + 1), buffer);
+  wcsncpy(buffer, text.c_str(), length);
 }
 
 void CXMLParser::DecodeEntities(char16_t* text) {
