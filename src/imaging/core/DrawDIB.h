@@ -1,0 +1,12 @@
+// Draws images into device contexts.
+#pragma once
+
+#include "imaging/core/DIBHandle.h"
+#include "platform/Types.h"
+
+// The whole image into a rectangle, scaled by our own samplers. False when nothing was drawn.
+bool DrawDIBToRect(const CDIBHandle& dib, HDC context, const RECT& rect);
+
+// A part of an image into a place; a side of 0 stands for the image's own.
+int DrawDIBPart(HDC context, int x, int y, int width, int height, const CDIBHandle& dib, int sourceX,
+                int sourceY, int sourceWidth, int sourceHeight, bool fromTop);

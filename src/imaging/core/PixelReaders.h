@@ -1,0 +1,62 @@
+// One small reader for each depth, so that a loop over pixels is written once and still compiled for each.
+#pragma once
+
+#include <cstring>
+
+#include "platform/gdi/BitmapHeaders.h"
+
+// The channels of a pixel, or sums of them.
+struct BgrSum {
+  unsigned blue = 0, green = 0, red = 0;
+
+  BgrSum& operator+=(const BgrSum& other) {
+    blue += other.blue;
+    green += other.green;
+    red += other.red;
+    return *this;
+  }
+};
+
+// 1, 4 or 8 bits. The table has a colour for every index.
+template <int depth>
+struct IndexReader {
+  static constexpr int kDepth = depth;
+  const RGBQUAD* colors;
+
+  BgrSum operator()(const BYTE* row, int x) const {
+    constexpr int perByte = 8 / depth;
+    int index = row[x / perByte] >> (perByte - 1 - x % perByte) * depth & ((1 << depth) - 1);
+    return {colors[index].rgbBlue, colors[index].rgbGreen, colors[index].rgbRed};
+  }
+};
+
+// Five bits for each channel, shifted up without repeating any.
+struct Reader555 {
+  static constexpr int kDepth = 16;
+
+  BgrSum operator()(const BYTE* row, int x) const {
+    uint16_t word;
+    std::memcpy(&word, row + 2 * x, sizeof word);
+    return {word * 8u & 0xF8u, word >> 2 & 0xF8u, word >> 7 & 0xF8u};
+  }
+};
+
+struct Reader24 {
+  static constexpr int kDepth = 24;
+
+  BgrSum operator()(const BYTE* row, int x) const { return {row[3 * x], row[3 * x + 1], row[3 * x + 2]}; }
+};
+
+// Calls `use` with the reader for a depth; false for depths without one.
+template <class Use>
+bool WithPixelReader(int depth, const RGBQUAD* colors, const Use& use) {
+  switch (depth) {
+    case 1: return use(IndexReader<1>{colors}), true;
+    case 4: return use(IndexReader<4>{colors}), true;
+    case 8: return use(IndexReader<8>{colors}), true;
+    case 15:
+    case 16: return use(Reader555{}), true;
+    case 24: return use(Reader24{}), true;
+    default: return false;
+  }
+}

@@ -1,0 +1,56 @@
+#include "imaging/core/AreaSampler.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+TEST(CountMap, SharesEvenly) {
+  EXPECT_EQ(MakeCountMap(10, 4), (std::vector<int>{2, 3, 2, 3}));
+  EXPECT_EQ(MakeCountMap(3, 3), (std::vector<int>{1, 1, 1}));
+}
+
+// One channel of a picture whose value at (x, y) is 16 x + y, reduced.
+std::vector<int> Reduce(const SampledArea& area, int width, int height) {
+  std::vector<BYTE> pixels(48 * 16);
+  for (int i = 0; i < 16 * 16; ++i)
+    pixels[i / 16 * 48 + i % 16 * 3 + 1] = static_cast<BYTE>(i % 16 * 16 + i / 16);
+  SampledArea placed = area;
+  placed.bits = pixels.data();
+  placed.stride = 48;
+  std::vector<int> result;
+  CAreaSampler sampler(placed, width, height);
+  for (int y = 0; y < height; ++y)
+    sampler.SampleRow(Reader24{}, y, [&](int, const BgrSum& pixel) { result.push_back(pixel.green); });
+  return result;
+}
+
+TEST(AreaSampler, TakesMeansAndSamples) {
+  struct {
+    const char* name;
+    SampledArea area;
+    int width, height;
+    std::vector<int> result;
+  } rows[] = {
+      {"8 x 8", {.width = 16, .height = 16}, 2, 2, {59, 187, 67, 195}},
+      {"never more than 8 x 8", {.width = 16, .height = 16}, 1, 1, {59}},
+      {"4 x 4", {.width = 8, .height = 4}, 2, 1, {25, 89}},
+      {"2 x 2 of a part", {.left = 1, .top = 2, .width = 4, .height = 2}, 2, 1, {26, 58}},
+      {"copied", {.left = 3, .top = 5, .width = 2, .height = 2}, 2, 2, {53, 69, 54, 70}},
+      // One and a half pixels for each: the second sample lies half way between two.
+      {"between pixels", {.width = 3, .height = 1}, 2, 1, {0, 24}},
+      {"between rows", {.width = 1, .height = 6}, 1, 4, {0, 1, 3, 4}},
+  };
+  for (auto& row : rows) EXPECT_EQ(Reduce(row.area, row.width, row.height), row.result) << row.name;
+}
+
+TEST(AreaSampler, AveragesSingleBits) {
+  const RGBQUAD colors[] = {{0, 0, 0, 0}, {200, 200, 200, 0}};
+  const BYTE rows[] = {0xA0, 0, 0, 0, 0xA0, 0, 0, 0};  // 1 0 1, then bits that belong to no pixel
+  CAreaSampler sampler({.bits = rows, .stride = 4, .left = 0, .top = 0, .width = 3, .height = 2}, 3, 1);
+  std::vector<int> result;
+  sampler.SampleRow(IndexReader<1>{colors}, 0,
+                    [&](int, const BgrSum& pixel) { result.push_back(pixel.red); });
+  EXPECT_EQ(result, (std::vector<int>{100, 100, 200}));
+}
+
+}  // namespace
