@@ -1,6 +1,7 @@
 #include "platform/gdi/Surface.h"
 
 #include <algorithm>
+#include <array>
 #include <cstring>
 
 namespace platform {
@@ -138,8 +139,12 @@ void FillRun(const Surface& surface, int left, int right, int y, Argb color) {
   left = std::max(left, 0);
   right = std::min(right, surface.width);
   if (left >= right || y < 0 || y >= surface.height) return;
-  std::vector<Argb> run(static_cast<size_t>(right - left), color);
-  WritePixels(surface, left, y, run);
+  std::array<Argb, 256> run;
+  run.fill(color);
+  for (int length; left < right; left += length) {
+    length = std::min(right - left, static_cast<int>(run.size()));
+    WritePixels(surface, left, y, std::span(run.data(), static_cast<size_t>(length)));
+  }
 }
 
 int64_t BitmapShape::RowBytes() const { return (int64_t{width} * static_cast<int>(layout) + 31) / 32 * 4; }

@@ -7,6 +7,7 @@
 #include "imaging/core/DIBSections.h"
 #include "imaging/core/DrawDIBScaled.h"
 #include "imaging/core/GammaTable.h"
+#include "platform/gdi/Blits.h"
 #include "platform/gdi/DeviceContexts.h"
 #include "platform/gdi/Palettes.h"
 
@@ -87,6 +88,17 @@ TEST_F(DrawDIB, ScalesIntoTheRectangle) {
     EXPECT_EQ(DrawDIBToRect(Make(row.image), canvas.dc, row.rect), row.drawn) << row.name;
     EXPECT_EQ(canvas.Blue(), row.canvas) << row.name;
   }
+}
+
+TEST_F(DrawDIB, LetsThePlatformScale) {
+  CDIBHandle dib = Make({{10, 20}, {30, 40}}, 8);
+  Canvas canvas(4, 2);
+  EXPECT_TRUE(::DrawDIB(dib, canvas.dc, {0, 0, 4, 2}, COLORONCOLOR));
+  EXPECT_EQ(canvas.Blue(), (Rows{{10, 10, 20, 20}, {30, 30, 40, 40}}));
+  EXPECT_TRUE(::DrawDIB(dib, canvas.dc, {2, 0, 4, 2}));
+  EXPECT_EQ(canvas.Blue(), (Rows{{10, 10, 10, 20}, {30, 30, 30, 40}}));
+  EXPECT_FALSE(::DrawDIB(dib, nullptr, {0, 0, 4, 2}));
+  EXPECT_FALSE(::DrawDIB({}, canvas.dc, {0, 0, 4, 2}));
 }
 
 TEST_F(DrawDIB, DrawsPartsFromEitherEnd) {

@@ -4,6 +4,11 @@
 #include "imaging/core/DIBHandle.h"
 #include "platform/Types.h"
 
+// The whole image into a rectangle by the platform's own calls, which repeat and leave out pixels in the
+// stretch mode given. Images with alpha or 16 bits per channel have to be made 24-bit ones before. False when
+// nothing was drawn.
+bool DrawDIB(const CDIBHandle& dib, HDC context, const RECT& rect, int stretchMode = 0);
+
 // The whole image into a rectangle, scaled by our own samplers. False when nothing was drawn.
 bool DrawDIBToRect(const CDIBHandle& dib, HDC context, const RECT& rect);
 
