@@ -4,10 +4,9 @@
 #include <cstring>
 
 #include "imaging/core/DIBFactory.h"
-#include "imaging/core/GammaTable.h"
+#include "imaging/core/LogicalPalette.h"
 #include "platform/GlobalMemory.h"
 #include "platform/gdi/DeviceContexts.h"
-#include "platform/gdi/Palettes.h"
 
 bool GetSectionInfo(HBITMAP bitmap, DIBSECTION& section, SectionInfo& info) {
   if (!bitmap || GetObjectW(bitmap, sizeof section, &section) != sizeof section) return false;
@@ -24,19 +23,7 @@ bool GetSectionInfo(HBITMAP bitmap, DIBSECTION& section, SectionInfo& info) {
 
 HPALETTE CDIB::CreatePalette(double gamma) const {
   if (!m_header || GetBitCount() > 8) return nullptr;
-  int count = GetNumColors();
-  std::vector<RGBQUAD> colors(GetPalette(), GetPalette() + count);
-  CGammaTable table;
-  table.SetGamma(gamma);
-  if (gamma != 1) table.ApplyToPalette(colors.data(), count);
-
-  struct {
-    LOGPALETTE head;
-    PALETTEENTRY more[255];
-  } palette = {{0x300, static_cast<WORD>(count), {}}, {}};
-  PALETTEENTRY* entries = palette.head.palPalEntry;
-  for (int i = 0; i < count; ++i) entries[i] = {colors[i].rgbRed, colors[i].rgbGreen, colors[i].rgbBlue, 0};
-  return ::CreatePalette(&palette.head);
+  return CreateLogicalPalette(GetPalette(), GetNumColors(), gamma);
 }
 
 HBITMAP CDIB::CreateDIBSection(bool topDown) const {

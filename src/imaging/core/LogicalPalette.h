@@ -1,0 +1,7 @@
+// Hands colours to the platform's contexts.
+#pragma once
+
+#include "platform/gdi/BitmapHeaders.h"
+
+// At most 256 colours, made brighter by the gamma; the caller deletes the palette. Null without memory.
+HPALETTE CreateLogicalPalette(const RGBQUAD* colors, int count, double gamma);
