@@ -34,4 +34,7 @@ void SetSystemVersion(DWORD major, DWORD minor);
 // The bits per pixel that the screen reports; 32 until set.
 void SetScreenDepth(int bitsPerPixel);
 
+// The dots per inch that the screen reports; 96 until set. With 0 there is no screen: its context can't be had.
+void SetScreenDpi(int dpi);
+
 }  // namespace platform

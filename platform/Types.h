@@ -41,6 +41,11 @@ using HMENU = struct MenuHandle*;
 using HDC = struct DeviceContextHandle*;
 using HBITMAP = struct BitmapHandle*;
 using HPALETTE = struct PaletteHandle*;
+using HFONT = struct FontHandle*;
+using HBRUSH = struct BrushHandle*;
+using HPEN = struct PenHandle*;
+using HICON = struct IconHandle*;
+using HCURSOR = HICON;
 using HGDIOBJ = void*;  // whatever can be selected into a device context
 
 inline const HANDLE INVALID_HANDLE_VALUE = reinterpret_cast<HANDLE>(static_cast<intptr_t>(-1));

@@ -7,9 +7,11 @@
 
 using namespace platform;
 
-static std::atomic<int> s_screenDepth = 32;
+static std::atomic<int> s_screenDepth = 32, s_screenDpi = 96;
 
 void platform::SetScreenDepth(int bitsPerPixel) { s_screenDepth = bitsPerPixel; }
+void platform::SetScreenDpi(int dpi) { s_screenDpi = dpi; }
+int platform::ScreenDpi() { return s_screenDpi ? s_screenDpi.load() : 96; }
 
 namespace {
 
@@ -59,7 +61,7 @@ DeviceContext::DeviceContext()
     : brush(TheStock().white), pen(TheStock().blackPen), palette(TheStock().palette) {}
 
 HDC GetDC(HWND window) {
-  if (window) return Fail(ERROR_INVALID_HANDLE, nullptr);
+  if (window || s_screenDpi == 0) return Fail(ERROR_INVALID_HANDLE, nullptr);
   return NewHandle<HDC>(std::make_shared<DeviceContext>());
 }
 
@@ -81,7 +83,12 @@ BOOL DeleteDC(HDC context) {
 
 int GetDeviceCaps(HDC context, int index) {
   if (!FromHandle<DeviceContext>(context)) return 0;
-  return index == BITSPIXEL ? s_screenDepth.load() : 0;
+  switch (index) {
+    case BITSPIXEL: return s_screenDepth;
+    case LOGPIXELSX:
+    case LOGPIXELSY: return ScreenDpi();
+    default: return 0;
+  }
 }
 
 HGDIOBJ SelectObject(HDC context, HGDIOBJ handle) {

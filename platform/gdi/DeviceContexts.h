@@ -4,6 +4,8 @@
 #include "platform/Types.h"
 
 inline constexpr int BITSPIXEL = 12;
+inline constexpr int LOGPIXELSX = 88;
+inline constexpr int LOGPIXELSY = 90;
 
 inline constexpr int WHITE_BRUSH = 0;
 inline constexpr int BLACK_BRUSH = 4;

@@ -59,6 +59,8 @@ struct DeviceContext : Object {
   XFORM transform = {1, 0, 0, 1, 0, 0};
 };
 
+int ScreenDpi();
+
 // A bitmap with cleared pixels, or null without memory.
 std::shared_ptr<Bitmap> NewBitmap(BitmapShape shape);
 
