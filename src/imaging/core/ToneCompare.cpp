@@ -1,0 +1,193 @@
+#include "imaging/core/ToneCompare.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <fstream>
+
+#include "imaging/core/DIBFactory.h"
+#include "imaging/core/HSL.h"
+
+namespace {
+
+// Calls row(y) for each row in memory order, and answers the image, or nothing once the work is to stop.
+template <class Row>
+CDIBHandle ForEachRow(const CDIBHandle& dib, const Progress& progress, const Row& row) {
+  if (!dib) return {};
+  int height = dib->GetHeight();
+  for (int y = 0; y < height; ++y) {
+    row(y);
+    if (!progress.Report(y, height)) return {};
+  }
+  return dib;
+}
+
+bool HasFormat(const CDIBHandle& dib, DIBPixelFormat format) {
+  return dib && dib->GetPixelFormat() == format;
+}
+
+bool CanCompare(const CDIBHandle& unadjusted, const CDIBHandle& adjusted, int bits) {
+  return unadjusted && adjusted && unadjusted->GetBitCount() == bits && adjusted->GetBitCount() == bits &&
+         adjusted->GetWidth() >= unadjusted->GetWidth() && adjusted->GetHeight() >= unadjusted->GetHeight();
+}
+
+}  // namespace
+
+CDIBHandle ApplyOutputLevelsDIB(const CDIBHandle& source, float gamma, uint32_t high, int32_t low,
+                                const Progress& progress) {
+  if (!HasFormat(source, kFormat24)) return {};
+  // The range is divided by 256, so that 255 comes out one lower.
+  float scale = (static_cast<float>(high) - static_cast<float>(low)) * (1 / 256.f);
+  std::array<BYTE, 256> table;
+  for (int i = 0; i < 256; ++i) {
+    double value = std::pow(i * (1 / 255.0), 1.0 / gamma) * 255 * scale + low + 0.5;
+    table[i] = static_cast<BYTE>(std::clamp(value, 0.0, 255.0));
+  }
+  CDIBHandle target = NewDIB(source->GetShape());
+  return ForEachRow(target, progress, [&](int y) {
+    const BYTE* from = source->GetRow(y);
+    std::transform(from, from + 3 * source->GetWidth(), target->GetRow(y), [&](BYTE i) { return table[i]; });
+  });
+}
+
+namespace {
+
+// What removing a cast divides blue, green and red by.
+std::array<double, 3> GetCastFactors(int32_t amount, const BYTE* reference) {
+  int light = std::max((601 * reference[1] + 306 * reference[2] + 117 * reference[0]) >> 10, 1);
+  std::array<double, 3> factors;
+  for (int i = 0; i < 3; ++i) factors[i] = (double{1} * reference[i] / light - 1) * (amount * 0.01) + 1;
+  return factors;
+}
+
+template <class Channel>
+Channel RemoveCast(Channel value, double factor) {
+  constexpr double kFull = static_cast<Channel>(-1);
+  if (value == 0) return 0;  // also where the factor is 0
+  return static_cast<Channel>(std::clamp(value * (1 / factor), 0.0, kFull));
+}
+
+}  // namespace
+
+CDIBHandle RemoveColorCastDIB(const CDIBHandle& source, int32_t amount, const BYTE* reference,
+                              const Progress& progress) {
+  auto factors = GetCastFactors(amount, reference);
+  CDIBHandle target;
+  if (HasFormat(source, kFormat24)) {
+    std::array<std::array<BYTE, 256>, 3> tables;
+    for (int i = 0; i < 3; ++i) {
+      for (int value = 0; value < 256; ++value) tables[i][value] = RemoveCast<BYTE>(value, factors[i]);
+    }
+    target = NewDIB(source->GetShape());
+    return ForEachRow(target, progress, [&](int y) {
+      const BYTE* from = source->GetRow(y);
+      BYTE* to = target->GetRow(y);
+      for (int x = 0; x < source->GetWidth(); ++x, from += 3, to += 3) {
+        for (int i = 0; i < 3; ++i) to[i] = tables[i][from[i]];
+      }
+    });
+  }
+  if (!HasFormat(source, kFormat64)) return {};
+  target = NewDIB(source->GetShape());
+  return ForEachRow(target, progress, [&](int y) {
+    auto* from = reinterpret_cast<const WORD*>(source->GetRow(y));
+    auto* to = reinterpret_cast<WORD*>(target->GetRow(y));
+    for (int x = 0; x < source->GetWidth(); ++x, from += 4, to += 4) {
+      for (int i = 0; i < 3; ++i) to[i] = RemoveCast(from[i], factors[2 - i]);
+      to[3] = from[3];
+    }
+  });
+}
+
+BYTE* GetCastRemovedColor(BYTE* color, int32_t amount, const BYTE* reference) {
+  auto factors = GetCastFactors(amount, reference);
+  for (int i = 0; i < 3; ++i) color[i] = RemoveCast(reference[i], factors[i]);
+  return color;
+}
+
+bool IsWhitePixel(const BYTE* bgr) { return (bgr[0] & bgr[1] & bgr[2]) == 255; }
+bool IsBlackPixel(const BYTE* bgr) { return (bgr[0] | bgr[1] | bgr[2]) == 0; }
+
+CDIBHandle MarkClippedPixelsDIB(const CDIBHandle& unadjusted, const CDIBHandle& adjusted, COLORREF highlight,
+                                COLORREF shadow, const Progress& progress) {
+  if (!CanCompare(unadjusted, adjusted, 24)) return {};
+  const BYTE bright[] = {GetBValue(highlight), GetGValue(highlight), GetRValue(highlight)};
+  const BYTE dark[] = {GetBValue(shadow), GetGValue(shadow), GetRValue(shadow)};
+  CDIBHandle target = NewDIB(unadjusted->GetShape());
+  return ForEachRow(target, progress, [&](int y) {
+    const BYTE *before = unadjusted->GetRow(y), *after = adjusted->GetRow(y);
+    BYTE* to = target->GetRow(y);
+    for (int x = 0; x < target->GetWidth(); ++x, before += 3, after += 3, to += 3) {
+      const BYTE* shown = after;
+      if (IsWhitePixel(after) && !IsWhitePixel(before)) shown = bright;
+      if (IsBlackPixel(after) && !IsBlackPixel(before)) shown = dark;
+      std::copy_n(shown, 3, to);
+    }
+  });
+}
+
+namespace {
+
+BYTE Amplify(double difference, uint32_t gain) {
+  return static_cast<BYTE>(std::min(difference * gain + 0.5, 255.0));
+}
+
+// Each difference of two rows of bytes, times the gain.
+void CompareBytes(const BYTE* before, const BYTE* after, BYTE* to, int count, uint32_t gain) {
+  for (int x = 0; x < count; ++x) to[x] = Amplify(std::abs(before[x] - after[x]), gain);
+}
+
+// Hue, saturation or lightness, by mode.
+float GetComponent(const BYTE* bgr, uint32_t mode) {
+  float hsl[3];
+  RGBToHSL8(bgr[2], bgr[1], bgr[0], hsl[0], hsl[1], hsl[2]);
+  return hsl[mode];
+}
+
+}  // namespace
+
+CDIBHandle CompareDIB(const CDIBHandle& unadjusted, const CDIBHandle& adjusted, uint32_t gain, uint32_t mode,
+                      const Progress& progress) {
+  bool grey = CanCompare(unadjusted, adjusted, 8);
+  if (!grey && (!CanCompare(unadjusted, adjusted, 24) || mode > kCompareChannels)) return {};
+  CDIBHandle target = NewDIB(unadjusted->GetShape());
+  return ForEachRow(target, progress, [&](int y) {
+    const BYTE *before = unadjusted->GetRow(y), *after = adjusted->GetRow(y);
+    BYTE* to = target->GetRow(y);
+    int width = target->GetWidth();
+    if (grey || mode == kCompareChannels)
+      return CompareBytes(before, after, to, width * target->GetBytesPerPixel(), gain);
+    for (int x = 0; x < width; ++x, before += 3, after += 3, to += 3) {
+      float change = GetComponent(after, mode) - GetComponent(before, mode);
+      BYTE shown = Amplify(std::abs(change) * 255, gain);
+      to[0] = 0;
+      to[1] = change > 0 ? shown : 0;
+      to[2] = change < 0 ? shown : 0;
+    }
+  });
+}
+
+bool DeriveToneCurveDIB(const CDIBHandle& first, const CDIBHandle& second, const Progress& progress) {
+  if (!CanCompare(first, second, 24)) return false;
+  auto getLight = [](const BYTE* bgr) {
+    return static_cast<int>(0.3 * bgr[2] + 0.59 * bgr[1] + 0.11 * bgr[0]);
+  };
+  std::array<int64_t, 256> sums = {}, counts = {};
+  CDIBHandle done = ForEachRow(first, progress, [&](int y) {
+    const BYTE *from = first->GetRow(y), *to = second->GetRow(y);
+    for (int x = 0; x < first->GetWidth(); ++x, from += 3, to += 3) {
+      int light = getLight(from);
+      sums[light] += getLight(to);
+      ++counts[light];
+    }
+  });
+  if (!done) return false;
+
+  std::ofstream file("Curve.txt");
+  int64_t mean = 0;
+  for (int i = 0; i < 255; ++i) {  // pure white has no place in the curve
+    if (counts[i] > 0) mean = sums[i] / counts[i];
+    file << mean << "\n";
+  }
+  return !!file.flush();
+}
