@@ -98,7 +98,7 @@ TEST_F(ToneCompare, ShowsDifferences) {
 
 TEST_F(ToneCompare, WritesTheCurve) {
   auto old = std::filesystem::current_path();
-  TempFolder folder;
+  tests::TempFolder folder;
   std::filesystem::current_path(folder.path);
   CDIBHandle first = MakeRow({5, 0, 7, 5, 0, 7, 255, 255, 240, 255, 255, 255});
   EXPECT_TRUE(DeriveToneCurveDIB(first, MakeRow({7, 7, 8, 10, 10, 11, 99, 99, 100, 0, 0, 0})));
