@@ -67,8 +67,40 @@ HBITMAP CreateDIBSection(HDC context, const BITMAPINFO* info, UINT usage, void**
   return NewHandle<HBITMAP>(std::move(bitmap));
 }
 
+HBITMAP CreateBitmap(int width, int height, UINT planes, UINT bitsPerPixel, const void* bits) {
+  bool isMask = bitsPerPixel == 1;
+  if (width <= 0 || height <= 0 || planes != 1 || (!isMask && bitsPerPixel != 32))
+    return Fail(ERROR_INVALID_PARAMETER, nullptr);
+  BitmapShape shape{width, height, true, isMask ? PixelLayout::Index1 : PixelLayout::Rgb32, {}};
+  if (isMask) shape.colors = {{0, 0, 0, 0}, {255, 255, 255, 0}};
+  auto bitmap = shape.RowBytes() * height <= INT32_MAX ? NewBitmap(std::move(shape)) : nullptr;
+  if (!bitmap) return Fail(ERROR_NOT_ENOUGH_MEMORY, nullptr);
+  int rowBytes = (width * static_cast<int>(bitsPerPixel) + 15) / 16 * 2;
+  for (int y = 0; bits && y < height; ++y)
+    std::memcpy(bitmap->surface.Row(y), static_cast<const BYTE*>(bits) + ptrdiff_t{rowBytes} * y,
+                static_cast<size_t>(rowBytes));
+  bitmap->description.dsBm = {.bmWidth = width,
+                              .bmHeight = height,
+                              .bmWidthBytes = rowBytes,
+                              .bmPlanes = 1,
+                              .bmBitsPixel = static_cast<WORD>(bitsPerPixel)};
+  return NewHandle<HBITMAP>(std::move(bitmap));
+}
+
+HBITMAP CreateCompatibleBitmap(HDC context, int width, int height) {
+  auto dc = FromHandle<DeviceContext>(context);
+  if (!dc) return nullptr;
+  bool isMask = dc->bitmap.object && dc->bitmap.object->IsMonochrome();
+  return CreateBitmap(width, height, 1, isMask ? 1 : 32, nullptr);
+}
+
 int GetObjectW(HGDIOBJ object, int size, void* description) {
-  auto bitmap = FromHandle<Bitmap>(object);
+  auto found = FromHandle<GdiObject>(object);
+  if (auto font = std::dynamic_pointer_cast<Font>(found)) {
+    if (description) std::memcpy(description, &font->description, std::min<size_t>(size, sizeof(LOGFONTW)));
+    return sizeof(LOGFONTW);
+  }
+  auto bitmap = std::dynamic_pointer_cast<Bitmap>(found);
   if (!bitmap) return 0;
   int length = bitmap->isSection && size >= int{sizeof(DIBSECTION)} ? sizeof(DIBSECTION) : sizeof(BITMAP);
   if (!description) return length;

@@ -39,8 +39,14 @@ static_assert(sizeof(DIBSECTION) == 104);
 HBITMAP CreateDIBSection(HDC context, const BITMAPINFO* info, UINT usage, void** bits, HANDLE section,
                          DWORD offset);
 
-// Describes a bitmap: 104 bytes for one from CreateDIBSection, else a BITMAP of 32. Answers how many were
-// written. Heights come without a sign, whatever the order of the rows.
+// A bitmap for masks, of 1 bit, or for colours, of 32. Its rows come from `bits`, each beginning at 2 bytes;
+// without them it is clear. Of other depths there are only sections.
+HBITMAP CreateBitmap(int width, int height, UINT planes, UINT bitsPerPixel, const void* bits);
+// As the screen has it, or monochrome where the context holds a monochrome bitmap (a new one in memory does).
+HBITMAP CreateCompatibleBitmap(HDC context, int width, int height);
+
+// Describes a font in a LOGFONTW, or a bitmap: 104 bytes for one from CreateDIBSection, else a BITMAP of 32.
+// Answers how many were written. Heights come without a sign, whatever the order of the rows.
 int GetObjectW(HGDIOBJ object, int size, void* description);
 
 // Colours of the bitmap that is selected into the context; answers how many there were.

@@ -1,5 +1,6 @@
 #include "platform/gdi/DeviceContexts.h"
 
+#include <algorithm>
 #include <atomic>
 
 #include "platform/Setup.h"
@@ -23,6 +24,12 @@ struct Stock {
     return {NewHandle(object), object};
   }
 
+  static std::shared_ptr<Brush> HollowBrush() {
+    auto brush = std::make_shared<Brush>(0);
+    brush->isHollow = true;
+    return brush;
+  }
+
   static std::shared_ptr<Palette> SystemColors() {
     static constexpr DWORD kColors[] = {0x000000, 0x800000, 0x008000, 0x808000, 0x000080, 0x800080, 0x008080,
                                         0xC0C0C0, 0xC0DCC0, 0xA6CAF0, 0xFFFBF0, 0xA0A0A4, 0x808080, 0xFF0000,
@@ -36,6 +43,7 @@ struct Stock {
 
   Selected<Brush> white = Keep(std::make_shared<Brush>(RGB(255, 255, 255)));
   Selected<Brush> black = Keep(std::make_shared<Brush>(RGB(0, 0, 0)));
+  Selected<Brush> hollow = Keep(HollowBrush());
   Selected<Pen> blackPen = Keep(std::make_shared<Pen>(RGB(0, 0, 0)));
   Selected<Palette> palette = Keep(SystemColors());
   // What a memory context holds until the caller selects a bitmap.
@@ -57,8 +65,30 @@ HGDIOBJ Exchange(Selected<T>& slot, HGDIOBJ handle, std::shared_ptr<T> object) {
 
 }  // namespace
 
-DeviceContext::DeviceContext()
+DrawingState::DrawingState()
     : brush(TheStock().white), pen(TheStock().blackPen), palette(TheStock().palette) {}
+
+void DrawingState::DrawOn(std::shared_ptr<Bitmap> picture, HGDIOBJ handle) {
+  surface = picture->surface;
+  bitmap = {handle, std::move(picture)};
+  clip = {{0, 0, surface.width, surface.height}};
+}
+
+POINT DrawingState::ToSurface(int64_t x, int64_t y) const {
+  // Far outside is far enough: what is added to a place later must not run over.
+  auto limit = [](int64_t place) { return static_cast<LONG>(std::clamp<int64_t>(place, -1 << 30, 1 << 30)); };
+  return {limit(x - windowOrigin.x + corner.x), limit(y - windowOrigin.y + corner.y)};
+}
+
+RECT DrawingState::ToSurface(const RECT& r) const {
+  POINT first = ToSurface(r.left, r.top), end = ToSurface(r.right, r.bottom);
+  return {first.x, first.y, end.x, end.y};
+}
+
+std::shared_ptr<DeviceContext> platform::DrawingTarget(HDC context) {
+  auto dc = FromHandle<DeviceContext>(context);
+  return dc && dc->surface.top ? dc : Fail(ERROR_INVALID_HANDLE, nullptr);
+}
 
 HDC GetDC(HWND window) {
   if (window || s_screenDpi == 0) return Fail(ERROR_INVALID_HANDLE, nullptr);
@@ -70,8 +100,7 @@ int ReleaseDC(HWND, HDC context) { return DeleteDC(context); }
 HDC CreateCompatibleDC(HDC context) {
   if (context && !FromHandle<DeviceContext>(context)) return nullptr;
   auto dc = std::make_shared<DeviceContext>();
-  dc->bitmap = TheStock().onePixel;
-  dc->surface = dc->bitmap.object->surface;
+  dc->DrawOn(TheStock().onePixel.object, TheStock().onePixel.handle);
   return NewHandle<HDC>(std::move(dc));
 }
 
@@ -98,10 +127,15 @@ HGDIOBJ SelectObject(HDC context, HGDIOBJ handle) {
   if (auto brush = std::dynamic_pointer_cast<Brush>(object))
     return Exchange(dc->brush, handle, std::move(brush));
   if (auto pen = std::dynamic_pointer_cast<Pen>(object)) return Exchange(dc->pen, handle, std::move(pen));
+  if (auto font = std::dynamic_pointer_cast<Font>(object)) {
+    dc->font = dc->GetFont();
+    return Exchange(dc->font, handle, std::move(font));
+  }
   auto bitmap = std::dynamic_pointer_cast<Bitmap>(object);
-  if (!bitmap || !dc->bitmap.object) return Fail(ERROR_INVALID_PARAMETER, nullptr);
-  dc->surface = bitmap->surface;
-  return Exchange(dc->bitmap, handle, std::move(bitmap));
+  if (!bitmap || !dc->bitmap.handle) return Fail(ERROR_INVALID_PARAMETER, nullptr);
+  HGDIOBJ previous = dc->bitmap.handle;
+  dc->DrawOn(std::move(bitmap), handle);
+  return previous;
 }
 
 HGDIOBJ GetCurrentObject(HDC context, UINT kind) {
@@ -113,8 +147,11 @@ HGDIOBJ GetStockObject(int index) {
   switch (index) {
     case WHITE_BRUSH: return TheStock().white.handle;
     case BLACK_BRUSH: return TheStock().black.handle;
+    case NULL_BRUSH: return TheStock().hollow.handle;
     case BLACK_PEN: return TheStock().blackPen.handle;
     case DEFAULT_PALETTE: return TheStock().palette.handle;
+    case SYSTEM_FONT:
+    case DEFAULT_GUI_FONT: return UsualFont().handle;
     default: return nullptr;
   }
 }
@@ -123,4 +160,45 @@ BOOL DeleteObject(HGDIOBJ handle) {
   auto object = FromHandle<GdiObject>(handle);
   if (object && !object->isStock) TakeObject(handle);
   return object != nullptr;
+}
+
+int SaveDC(HDC context) {
+  auto dc = FromHandle<DeviceContext>(context);
+  if (!dc) return 0;
+  dc->saved.push_back(*dc);
+  return static_cast<int>(dc->saved.size());
+}
+
+BOOL RestoreDC(HDC context, int saved) {
+  auto dc = FromHandle<DeviceContext>(context);
+  if (!dc) return FALSE;
+  int count = static_cast<int>(dc->saved.size());
+  if (saved < 0) saved += count + 1;
+  if (saved < 1 || saved > count) return Fail(ERROR_INVALID_PARAMETER, FALSE);
+  static_cast<DrawingState&>(*dc) = dc->saved[static_cast<size_t>(saved) - 1];
+  dc->saved.resize(static_cast<size_t>(saved) - 1);
+  return TRUE;
+}
+
+BOOL SetWindowOrgEx(HDC context, int x, int y, POINT* previous) {
+  auto dc = FromHandle<DeviceContext>(context);
+  if (!dc) return FALSE;
+  if (previous) *previous = dc->windowOrigin;
+  dc->windowOrigin = {x, y};
+  return TRUE;
+}
+
+static int Reclip(DeviceContext& dc, RectList clip) {
+  dc.clip = std::move(clip);
+  return dc.clip.empty() ? NULLREGION : dc.clip.size() == 1 ? SIMPLEREGION : COMPLEXREGION;
+}
+
+int ExcludeClipRect(HDC context, int left, int top, int right, int bottom) {
+  auto dc = FromHandle<DeviceContext>(context);
+  return dc ? Reclip(*dc, Without(dc->clip, dc->ToSurface({left, top, right, bottom}))) : 0;
+}
+
+int IntersectClipRect(HDC context, int left, int top, int right, int bottom) {
+  auto dc = FromHandle<DeviceContext>(context);
+  return dc ? Reclip(*dc, Within(dc->clip, dc->ToSurface({left, top, right, bottom}))) : 0;
 }

@@ -1,4 +1,4 @@
-// Device contexts: what is drawn on, and with what.
+// Device contexts: what is drawn on, where, and with what.
 #pragma once
 
 #include "platform/Types.h"
@@ -9,10 +9,17 @@ inline constexpr int LOGPIXELSY = 90;
 
 inline constexpr int WHITE_BRUSH = 0;
 inline constexpr int BLACK_BRUSH = 4;
+inline constexpr int NULL_BRUSH = 5;
 inline constexpr int BLACK_PEN = 7;
+inline constexpr int SYSTEM_FONT = 13;
 inline constexpr int DEFAULT_PALETTE = 15;
+inline constexpr int DEFAULT_GUI_FONT = 17;
 
 inline constexpr UINT OBJ_PAL = 5;
+
+inline constexpr int NULLREGION = 1;
+inline constexpr int SIMPLEREGION = 2;
+inline constexpr int COMPLEXREGION = 3;
 
 // The screen's context, for a null window. It tells about the screen and can't be drawn on.
 HDC GetDC(HWND window);
@@ -24,10 +31,23 @@ BOOL DeleteDC(HDC context);
 
 int GetDeviceCaps(HDC context, int index);
 
-// Selects a bitmap, brush or pen and answers the one that was selected before; null when that is impossible.
+// Selects a bitmap, brush, pen or font and answers the one that was selected before; null when that is
+// impossible.
 HGDIOBJ SelectObject(HDC context, HGDIOBJ object);
 HGDIOBJ GetCurrentObject(HDC context, UINT kind);
 // These are always there; deleting them does nothing.
 HGDIOBJ GetStockObject(int index);
 // An object that is still selected lives on until the context lets it go.
 BOOL DeleteObject(HGDIOBJ object);
+
+// Keeps everything that is selected and set, and answers a number for RestoreDC, which also takes -1 for the
+// last one kept.
+int SaveDC(HDC context);
+BOOL RestoreDC(HDC context, int saved);
+
+// Names the context's upper left corner; `previous` may be null.
+BOOL SetWindowOrgEx(HDC context, int x, int y, POINT* previous);
+
+// Drawing changes only what lies in the clip area. Both answer what has become of it.
+int ExcludeClipRect(HDC context, int left, int top, int right, int bottom);
+int IntersectClipRect(HDC context, int left, int top, int right, int bottom);

@@ -6,6 +6,8 @@
 #include <vector>
 
 #include "platform/Handles.h"
+#include "platform/gdi/LogFont.h"
+#include "platform/gdi/RectList.h"
 #include "platform/gdi/Shapes.h"
 #include "platform/gdi/Surface.h"
 
@@ -22,17 +24,29 @@ struct Bitmap : GdiObject {
   Surface surface;
   DIBSECTION description = {};
   bool isSection = false;
+
+  // A mask: its bits mean no colours of their own.
+  bool IsMonochrome() const { return !isSection && surface.layout == PixelLayout::Index1; }
 };
 
 struct Brush : GdiObject {
   explicit Brush(COLORREF value) : color(value) {}
   COLORREF color;
+  bool isHollow = false;
+  std::shared_ptr<Bitmap> pattern;  // in place of the colour
 };
 
 // One pixel wide.
 struct Pen : GdiObject {
   explicit Pen(COLORREF value) : color(value) {}
   COLORREF color;
+};
+
+struct Font : GdiObject {
+  explicit Font(const LOGFONTW& value);
+  LOGFONTW description;
+  // In pixels: the letters' height (the em), and how far a line reaches above and below its base.
+  int letters, ascent, descent;
 };
 
 struct Palette : GdiObject {
@@ -46,18 +60,45 @@ struct Selected {
   std::shared_ptr<T> object;
 };
 
-struct DeviceContext : Object {
-  DeviceContext();
+// The stock font of dialogs and menus, in the size that goes with the screen.
+Selected<Font> UsualFont();
 
-  Surface surface;  // no pixels: the context only answers questions
-  Selected<Bitmap> bitmap;
+// All that SaveDC keeps.
+struct DrawingState {
+  DrawingState();
+
+  Surface surface;              // no pixels: the context only answers questions
+  Selected<Bitmap> bitmap;      // without a handle it is a window's picture, which can't be exchanged
+  RectList clip;                // the places on the surface that drawing may change
+  POINT corner = {0, 0};        // where the context's upper left corner lies on the surface
+  POINT windowOrigin = {0, 0};  // what callers call that corner
+
   Selected<Brush> brush;
   Selected<Pen> pen;
+  Selected<Font> font;  // none: the usual one, made when it is first asked for
   Selected<Palette> palette;
+  COLORREF textColor = RGB(0, 0, 0), backColor = RGB(255, 255, 255);
+  int backMode = 2;  // opaque
+  POINT position = {0, 0};
   int stretchMode = 1;
   int graphicsMode = GM_COMPATIBLE;
   XFORM transform = {1, 0, 0, 1, 0, 0};
+
+  // Draws on this picture from now on, all of it.
+  void DrawOn(std::shared_ptr<Bitmap> picture, HGDIOBJ handle);
+
+  Selected<Font> GetFont() const { return font.object ? font : UsualFont(); }
+
+  POINT ToSurface(int64_t x, int64_t y) const;
+  RECT ToSurface(const RECT& r) const;
 };
+
+struct DeviceContext : Object, DrawingState {
+  std::vector<DrawingState> saved;
+};
+
+// The context to draw on, or null with the reason as the last error.
+std::shared_ptr<DeviceContext> DrawingTarget(HDC context);
 
 int ScreenDpi();
 

@@ -1,16 +1,22 @@
 #include "platform/gdi/Shapes.h"
 
 #include <algorithm>
+#include <climits>
 #include <cmath>
 #include <utility>
 
-#include "platform/gdi/Objects.h"
+#include "platform/gdi/Painting.h"
 
 using namespace platform;
 
 namespace {
 
 double Determinant(const XFORM& t) { return double{t.eM11} * t.eM22 - double{t.eM12} * t.eM21; }
+
+// A run of pixels, without its end. Nothing lies inside next to an empty one.
+struct Row {
+  int left = INT_MAX, end = INT_MIN;
+};
 
 // An ellipse under a transform, cut into rows of pixels.
 class EllipseRows {
@@ -29,17 +35,13 @@ class EllipseRows {
     m_c = xy * xy + yy * yy;
   }
 
-  struct Row {
-    int left, right;  // both belong to it; an empty row ends before it begins
-  };
-
   Row At(int y) const {
     double v = y - m_y;
     double root = m_b * m_b * v * v - m_a * (m_c * v * v - 1);
-    if (root < 0) return {1, 0};
+    if (root < 0) return {};
     double middle = m_x - m_b * v / m_a,
            half = std::sqrt(root) / m_a + 1e-9;  // ties fall alike on both sides
-    return {Clamp(std::ceil(middle - half)), Clamp(std::floor(middle + half))};
+    return {Clamp(std::ceil(middle - half)), Clamp(std::floor(middle + half)) + 1};
   }
 
   // The rows that may hold pixels.
@@ -53,6 +55,28 @@ class EllipseRows {
   double m_x, m_y;
   double m_a, m_b, m_c;  // a u^2 + 2 b u v + c v^2 <= 1, with u and v counted from the centre
 };
+
+// Draws a shape that has one run of pixels in each row, as `rowAt` tells, in the caller's places.
+template <class RowAt>
+void DrawRows(const DrawingState& dc, int first, int last, RowAt rowAt) {
+  POINT shift = {dc.corner.x - dc.windowOrigin.x, dc.corner.y - dc.windowOrigin.y};
+  RECT visible = VisibleBounds(dc, {0, 0, dc.surface.width, dc.surface.height});
+  first = std::max(first, visible.top - shift.y);
+  last = std::min(last, visible.bottom - 1 - shift.y);
+  COLORREF rim = dc.pen.object->color;
+  for (int y = first; y <= last; ++y) {
+    Row row = rowAt(y), above = rowAt(y - 1), below = rowAt(y + 1);
+    if (row.left >= row.end) continue;
+    // A pixel with neighbours on all four sides lies inside.
+    int left = std::max({row.left + 1, above.left, below.left});
+    int end = std::min({row.end - 1, above.end, below.end});
+    if (left >= end) left = end = row.end;
+    LONG place = y + shift.y;
+    PaintColor(dc, {row.left + shift.x, place, left + shift.x, place + 1}, rim);
+    PaintBrush(dc, {left + shift.x, place, end + shift.x, place + 1}, *dc.brush.object);
+    PaintColor(dc, {end + shift.x, place, row.end + shift.x, place + 1}, rim);
+  }
+}
 
 }  // namespace
 
@@ -71,22 +95,69 @@ BOOL SetWorldTransform(HDC context, const XFORM* transform) {
 }
 
 BOOL Ellipse(HDC context, int left, int top, int right, int bottom) {
-  auto dc = FromHandle<DeviceContext>(context);
-  if (!dc || !dc->surface.top) return Fail(ERROR_INVALID_HANDLE, FALSE);
+  auto dc = DrawingTarget(context);
+  if (!dc) return FALSE;
   if (left > right) std::swap(left, right);
   if (top > bottom) std::swap(top, bottom);
   int outside = dc->graphicsMode == GM_ADVANCED ? 0 : 1;
   if (right - left < outside || bottom - top < outside) return TRUE;
+  EllipseRows ellipse(left, top, double{1} * right - outside, double{1} * bottom - outside, dc->transform);
+  DrawRows(*dc, ellipse.First(), ellipse.Last(), [&](int y) { return ellipse.At(y); });
+  return TRUE;
+}
 
-  EllipseRows rows(left, top, double{1} * right - outside, double{1} * bottom - outside, dc->transform);
-  Argb rim = ToArgb(dc->pen.object->color), inside = ToArgb(dc->brush.object->color);
-  int end = std::min(rows.Last() + 1, dc->surface.height);
-  for (int y = std::max(rows.First(), 0); y < end; ++y) {
-    EllipseRows::Row row = rows.At(y), above = rows.At(y - 1), below = rows.At(y + 1);
-    FillRun(dc->surface, row.left, row.right + 1, y, rim);
-    // A pixel with neighbours on all four sides lies inside.
-    FillRun(dc->surface, std::max({row.left + 1, above.left, below.left}),
-            std::min({row.right, above.right + 1, below.right + 1}), y, inside);
-  }
+BOOL Chord(HDC context, int left, int top, int right, int bottom, int xFirst, int yFirst, int xSecond,
+           int ySecond) {
+  auto dc = DrawingTarget(context);
+  if (!dc) return FALSE;
+  if (left >= right || top >= bottom) return TRUE;
+  EllipseRows ellipse(left, top, right - 1, bottom - 1, {1, 0, 0, 1, 0, 0});
+  // Directions are taken between the pixels' edges, so that half a shape ends where its neighbour begins.
+  double x = (double{1} * left + right) / 2, y = (double{1} * top + bottom) / 2;
+  double xAxis = (double{1} * right - left) / 2, yAxis = (double{1} * bottom - top) / 2;
+  struct Place {
+    double x, y;
+  };
+  // Where the way from the centre to the given point meets the rim.
+  auto onRim = [&](int xTo, int yTo) {
+    double length = std::hypot((xTo - x) / xAxis, (yTo - y) / yAxis);
+    return length > 0 ? Place{x + (xTo - x) / length, y + (yTo - y) / length} : Place{x, y};
+  };
+  Place first = onRim(xFirst, yFirst), second = onRim(xSecond, ySecond);
+  double across = second.x - first.x, down = second.y - first.y;
+
+  DrawRows(*dc, ellipse.First(), ellipse.Last(), [&](int row) {
+    Row run = ellipse.At(row);
+    double beside = across * (row + 0.5 - first.y);
+    constexpr double kTie = 1e-6;
+    if (std::abs(down) < kTie) return beside < -kTie ? Row{} : run;
+    double limit = first.x + beside / down - 0.5;
+    if (down > 0) run.end = std::min(run.end, static_cast<int>(std::floor(limit + kTie)) + 1);
+    if (down < 0) run.left = std::max(run.left, static_cast<int>(std::ceil(limit - kTie)));
+    return run.left < run.end ? run : Row{};
+  });
+  return TRUE;
+}
+
+BOOL Rectangle(HDC context, int left, int top, int right, int bottom) {
+  return RoundRect(context, left, top, right, bottom, 0, 0);
+}
+
+BOOL RoundRect(HDC context, int left, int top, int right, int bottom, int cornerWidth, int cornerHeight) {
+  auto dc = DrawingTarget(context);
+  if (!dc) return FALSE;
+  if (left > right) std::swap(left, right);
+  if (top > bottom) std::swap(top, bottom);
+  int64_t width = int64_t{right} - left, height = int64_t{bottom} - top;
+  cornerWidth = static_cast<int>(std::clamp<int64_t>(cornerWidth, 0, width));
+  cornerHeight = static_cast<int>(std::clamp<int64_t>(cornerHeight, 0, height));
+  bool isRound = cornerWidth > 1 && cornerHeight > 1;
+  EllipseRows corner(0, 0, isRound ? cornerWidth - 1 : 1, isRound ? cornerHeight - 1 : 1, {1, 0, 0, 1, 0, 0});
+  DrawRows(*dc, top, bottom - 1, [&](int y) {
+    if (y < top || y >= bottom || left >= right) return Row{};
+    int toEdge = std::min(y - top, bottom - 1 - y);
+    int inset = isRound && toEdge < cornerHeight / 2 ? corner.At(toEdge).left : 0;
+    return Row{left + inset, right - inset};
+  });
   return TRUE;
 }

@@ -1,4 +1,5 @@
-// Shapes with whole pixels: no pixel is drawn half.
+// Shapes with whole pixels: no pixel is drawn half. Those that have an inside fill it with the selected brush
+// and draw their rim with the selected pen. A right and a bottom edge don't belong to the shape.
 #pragma once
 
 #include "platform/Types.h"
@@ -11,10 +12,27 @@ struct XFORM {
   float eM11, eM12, eM21, eM22, eDx, eDy;
 };
 
-// Answers the mode that was set before. In advanced mode a rectangle's right and bottom edge belong to it.
+// Answers the mode that was set before. In advanced mode an ellipse has its right and bottom edge, too.
 int SetGraphicsMode(HDC context, int mode);
-// Only in advanced mode.
+// Only in advanced mode, and only ellipses turn with it.
 BOOL SetWorldTransform(HDC context, const XFORM* transform);
 
-// Fills with the selected brush and draws the rim with the selected pen.
 BOOL Ellipse(HDC context, int left, int top, int right, int bottom);
+// The part of the ellipse that is cut off by a line. It lies on the way against the clock from the first
+// direction, seen from the centre, to the second.
+BOOL Chord(HDC context, int left, int top, int right, int bottom, int xFirst, int yFirst, int xSecond,
+           int ySecond);
+BOOL Rectangle(HDC context, int left, int top, int right, int bottom);
+// The corners are quarters of an ellipse of that size.
+BOOL RoundRect(HDC context, int left, int top, int right, int bottom, int cornerWidth, int cornerHeight);
+BOOL Polygon(HDC context, const POINT* points, int count);
+
+BOOL MoveToEx(HDC context, int x, int y, POINT* previous);
+// The end point is left out, and the next line begins there.
+BOOL LineTo(HDC context, int x, int y);
+
+int FillRect(HDC context, const RECT* area, HBRUSH brush);
+// One pixel wide, inside the rectangle.
+int FrameRect(HDC context, const RECT* area, HBRUSH brush);
+// Turns over every second pixel of the frame; drawn twice, it is gone.
+BOOL DrawFocusRect(HDC context, const RECT* area);

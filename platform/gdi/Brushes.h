@@ -1,0 +1,14 @@
+// Brushes, which fill, and pens, which draw lines and the rims of shapes.
+#pragma once
+
+#include "platform/Types.h"
+
+inline constexpr int PS_SOLID = 0;
+
+HBRUSH CreateSolidBrush(COLORREF color);
+// Repeats the bitmap, which may be deleted afterwards. Where it is monochrome, the context that is drawn on
+// lends its text colour for 0 and its background colour for 1.
+HBRUSH CreatePatternBrush(HBITMAP pattern);
+
+// Lines are solid and one pixel wide; others fail.
+HPEN CreatePen(int style, int width, COLORREF color);
