@@ -21,9 +21,8 @@ constexpr int GetCenter(int axis, int cell) { return cell * kAxes[axis].size + k
 // Small errors pass, larger ones count half, or single odd pixels would leave trails.
 int LimitError(int error) {
   int size = std::abs(error);
-  if (size < 16) return error;
-  int limited = size < 48 ? 16 + (size - 16) / 2 : 32;
-  return error < 0 ? -limited : limited;
+  int passed = size < 16 ? size : std::min(16 + (size - 16) / 2, 32);
+  return error < 0 ? -passed : passed;
 }
 
 }  // namespace

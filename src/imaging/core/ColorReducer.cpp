@@ -4,8 +4,8 @@
 #include <cassert>
 #include <cstring>
 
+#include "imaging/core/ExpandRow.h"
 #include "imaging/core/LogicalPalette.h"
-#include "imaging/core/PixelReaders.h"
 
 namespace {
 
@@ -116,15 +116,9 @@ void CColorReducer::BuildChannelPattern() {
 
 const BYTE* CColorReducer::ExpandRow(const BYTE* source) {
   if (m_sourceBits == 24) return source;
-  WithPixelReader(m_sourceBits, m_sourceColors.data(), [&](auto read) {
-    BYTE* to = m_expanded.data();
-    for (int x = 0; x < m_width; ++x, to += 3) {
-      BgrSum pixel = read(source, x);
-      to[0] = static_cast<BYTE>(pixel.blue);
-      to[1] = static_cast<BYTE>(pixel.green);
-      to[2] = static_cast<BYTE>(pixel.red);
-    }
-  });
+  auto format =
+      m_sourceBits == 16 ? kFormat555 : static_cast<DIBPixelFormat>(kFormatPalette1 - 1 + m_sourceBits);
+  ExpandRowTo24(format, m_sourceColors.data(), source, m_width, m_expanded.data());
   return m_expanded.data();
 }
 
