@@ -13,22 +13,10 @@ template <class T>
 class Table;
 class dng_string_list;
 
-struct ExifType {
-  enum : uint16_t {
-    Byte = 1,
-    Ascii,
-    Short,
-    Long,
-    Rational,
-    SByte,
-    Undefined,
-    SShort,
-    SLong,
-    SRational,
-    Float,
-    Double
-  };
-};
+namespace ExifType {
+inline constexpr uint16_t Byte = 1, Ascii = 2, Short = 3, Long = 4, Rational = 5, SByte = 6, Undefined = 7,
+                          SShort = 8, SLong = 9, SRational = 10, Float = 11, Double = 12;
+}  // namespace ExifType
 
 // 0 for a number that is no type.
 int GetExifElementSize(uint16_t type);
