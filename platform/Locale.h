@@ -7,6 +7,9 @@
 
 inline constexpr LCID LOCALE_USER_DEFAULT = 0x400;
 
+// The language in the low ten bits, the country above them.
+LANGID GetUserDefaultLangID();
+
 inline constexpr DWORD LOCALE_SDECIMAL = 0x0E;
 inline constexpr DWORD LOCALE_STHOUSAND = 0x0F;
 inline constexpr DWORD LOCALE_SGROUPING = 0x10;

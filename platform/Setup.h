@@ -16,6 +16,9 @@ void SetCodePages(UINT ansi, UINT oem);
 struct UserLocale;
 void SetUserLocale(const UserLocale& locale);
 
+// The user's language, in place of what the environment says.
+void SetUserLanguage(LANGID language);
+
 // The file that holds the registry, as a local path. Keys that are open keep their old file.
 void SetRegistryFile(const std::string& path);
 
@@ -27,6 +30,9 @@ void SetDebugSink(std::function<void(const std::u16string& text)> sink);
 
 // Sees each event-log entry before it goes to the system log.
 void SetEventSink(std::function<void(const std::u16string& source, const std::u16string& text)> sink);
+
+// Answers message boxes in the user's place; none gives them back to the user.
+void SetMessageBoxAnswer(std::function<int(const std::u16string& text, UINT flags)> answer);
 
 // The system version that GetVersionExW reports; 10.0 until set.
 void SetSystemVersion(DWORD major, DWORD minor);

@@ -1,0 +1,47 @@
+// What a module's version block says.
+#pragma once
+
+#include <memory>
+
+#include "platform/VersionInfo.h"
+
+class CFileVersionInfo {
+ public:
+  enum Error { kNone, kNoTranslation, kNoFileName, kNoVersion, kNotRead, kNotFound };
+
+  explicit CFileVersionInfo(HMODULE module);
+  explicit CFileVersionInfo(const char16_t* path) { Read(path); }
+
+  int GetError() const { return m_error; }
+
+  // Major, minor, build, revision. These answer 0; after any failed question they answer 1 and write nothing.
+  int GetFileVersion(DWORD version[4]);
+  int GetProductVersion(DWORD version[4]);
+  int GetFileFlags(DWORD* mask, DWORD* flags);
+  int GetFileOS(DWORD* os);
+  int GetFileType(DWORD* type);
+  int GetFileSubtype(DWORD* subtype);
+  int GetFileDate(DWORD* high, DWORD* low);
+
+  // A text such as "CompanyName", in the language that suits the user best. Without a buffer the answer is
+  // its length in characters, else the number of bytes that were copied: all of them, or as many as fit.
+  int QueryString(void* buffer, DWORD size, const char16_t* name);
+  int GetCompanyName(void* buffer, DWORD size) {
+    return m_error ? 0 : QueryString(buffer, size, u"CompanyName");
+  }
+
+ private:
+  void Read(const char16_t* path);
+  template <class Use>
+  int Ask(const Use& use);
+  bool ChooseTranslation();
+
+  int m_error = kNone;
+  std::unique_ptr<BYTE[]> m_data;
+  const VS_FIXEDFILEINFO* m_fixed = nullptr;
+  bool m_translationChosen = false;
+  WORD m_language = 0, m_codePage = 0;
+};
+
+// How well a translation suits the user: language first, then the code page.
+int ScoreTranslation(WORD language, WORD codePage);

@@ -1,0 +1,157 @@
+// A plug-in module as the host sees it: a file, what it offers, and calls that load it when they need it and
+// survive its crashes.
+#pragma once
+
+#include <atomic>
+#include <memory>
+#include <mutex>
+#include <string>
+#include <type_traits>
+
+#include "foundation/RegistryKey.h"
+#include "platform/FaultGuard.h"
+#include "platform/Modules.h"
+#include "plugins/PlugInDescription.h"
+
+// An export of a module, with the arguments that it takes.
+template <class... Arguments>
+struct PlugInEntry {
+  const char* name;  // with its prefix
+  int missing = 0;   // the answer when the module lacks it; 0: that of its kind
+  bool deprecated = false;
+};
+
+// A loaded module. Whoever calls into it holds it, so that its code goes with the last call and not under it.
+class CPlugInLibrary;
+
+class PlugIn {
+ public:
+  enum Flags : WORD { kInfoValid = 1, kEnabled = 2, kHasDialog = 4, kHasHelp = 8 };
+  enum LoadResult { kLoaded, kNotLoaded, kEntryMissing, kInitFailed, kNoInformation };
+
+  PlugIn(const PlugInKind& kind, std::u16string path);
+  virtual ~PlugIn();
+
+  const PlugInKind& GetKind() const { return m_kind; }
+  const std::u16string& GetPath() const { return m_path; }
+  const char16_t* GetFileName() const;
+  // Null while nothing is known. What it holds never changes; a later load makes another one.
+  std::shared_ptr<const PlugInDescription> GetDescription() const;
+
+  bool HasFlag(Flags flag) const { return m_flags & flag; }
+  void SetFlag(Flags flag, bool on);
+  bool IsUsable() const { return HasFlag(kEnabled) && GetDescription(); }
+
+  int Load();
+  // A call that still runs keeps the module until it returns.
+  void Unload();
+  bool AreEntryPointsResolved() const;
+  // Asks the module anew what it offers.
+  bool RefreshInfo();
+  void FreeInfo();
+
+  // Calls an entry and answers what it does, or the kind's code for what went wrong.
+  template <class... Arguments>
+  int Call(const PlugInEntry<Arguments...>& entry, std::type_identity_t<Arguments>... arguments) {
+    return CallFor(nullptr, entry, arguments...);
+  }
+  // The same for a call that works on an open image: a crash tells which file to distrust.
+  template <class... Arguments>
+  int CallForImage(const PlugInEntry<void*, Arguments...>& entry, void* image,
+                   std::type_identity_t<Arguments>... arguments) {
+    return CallFor(image, entry, image, arguments...);
+  }
+
+  int ShowPlugInDialog(HWND parent);
+  int Help(HWND parent, DWORD command, DWORD context);
+
+  bool SaveInfoCache(CRegistryKey& key) const;
+  // False when there is nothing or it tells of another file.
+  bool LoadInfoCache(const CRegistryKey& key);
+
+  // The text of a column in the manager's lists; it never writes more than `capacity` characters.
+  void GetInfoText(int column, char16_t* buffer, int capacity) const;
+
+  // Place among the plug-ins of a kind; the file name decides between equal ones.
+  std::atomic<WORD> m_orderKey = 0x8000;
+  std::atomic<bool> m_unregistered = false;
+  // The file when it was registered.
+  DWORD m_fileSize = 0;
+  uint64_t m_fileTime = 0;
+
+ protected:
+  // Decoders ask for more than the record that all modules tell.
+  virtual int Complete(PlugInDescription& /*description*/) { return 0; }
+  // Which of the formats a list shows.
+  virtual bool ShowsFormat(const char* /*shortName*/) const { return true; }
+
+  std::shared_ptr<CPlugInLibrary> Acquire();
+  static FARPROC FindEntry(const CPlugInLibrary& library, const char* name);
+
+  // Runs the call under guard when the settings say so; false when it crashed.
+  template <class Function>
+  static bool Run(CPlugInLibrary& library, Function&& call) {
+    if (!IsGuarded()) return call(), true;
+    platform::Outcome outcome = platform::RunGuarded(call);
+    if (outcome == platform::Outcome::Faulted) Abandon(library);
+    return outcome == platform::Outcome::Returned;
+  }
+
+  template <class... Arguments>
+  int CallIn(CPlugInLibrary& library, void* image, const PlugInEntry<Arguments...>& entry,
+             std::type_identity_t<Arguments>... arguments) {
+    auto* function = reinterpret_cast<int (*)(Arguments...)>(FindEntry(library, entry.name));
+    if (!function) return entry.missing ? entry.missing : m_kind.missing;
+    int result = 0;
+    if (Run(library, [&] { result = function(arguments...); })) return result;
+    HandleCrash(image);
+    return m_kind.failed;
+  }
+
+  // An entry that takes wide text, or the older one beside it.
+  template <class... Arguments>
+  struct WideOrNarrow {
+    WideOrNarrow(const CPlugInLibrary& library, const char* wide, const char* narrow)
+        : isWide(FindEntry(library, wide)),
+          function(reinterpret_cast<int (*)(Arguments...)>(FindEntry(library, isWide ? wide : narrow))) {}
+
+    const bool isWide;
+    int (*const function)(Arguments...);
+  };
+
+  // A crash of the module: its own error handler says what is to become of it, unless the file is to blame.
+  void HandleCrash(void* image);
+  void HandleCrashOnFile(const char16_t* path);
+
+ private:
+  template <class... Arguments>
+  int CallFor(void* image, const PlugInEntry<Arguments...>& entry,
+              std::type_identity_t<Arguments>... arguments) {
+    if (entry.deprecated) WarnOfDeprecated(entry.name);
+    std::shared_ptr<CPlugInLibrary> library = Acquire();
+    return library ? CallIn(*library, image, entry, arguments...) : m_kind.failed;
+  }
+
+  static bool IsGuarded();
+  static void Abandon(CPlugInLibrary& library);
+  static void WarnOfDeprecated(const char* name);
+
+  int LoadLibrary();
+  int TakeInformation(CPlugInLibrary& library);
+  int CallErrorHandler();
+  void ApplyCrashResult(int result);
+  void ReportCrash() const;
+
+  const PlugInKind& m_kind;
+  const std::u16string m_path;
+  std::atomic<WORD> m_flags = kEnabled;
+
+  std::recursive_mutex m_lock;     // loading and unloading
+  mutable std::mutex m_stateLock;  // the two pointers below, for the moment of copying them
+  std::shared_ptr<CPlugInLibrary> m_library;
+  std::shared_ptr<const PlugInDescription> m_description;
+};
+
+// The order of all plug-in lists.
+bool operator<(const PlugIn& a, const PlugIn& b);
+bool operator==(const PlugIn& a, const PlugIn& b);

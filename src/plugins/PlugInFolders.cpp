@@ -1,0 +1,43 @@
+#include "plugins/PlugInFolders.h"
+
+#include "platform/FindFiles.h"
+#include "platform/Paths.h"
+#include "platform/Strings.h"
+#include "plugins/FileVersionInfo.h"
+
+int CompareFileVersions(const std::u16string& a, const std::u16string& b) {
+  DWORD versionA[4], versionB[4];
+  bool hasA = CFileVersionInfo(a.c_str()).GetFileVersion(versionA) == 0;
+  bool hasB = CFileVersionInfo(b.c_str()).GetFileVersion(versionB) == 0;
+  if (!hasA || !hasB) return hasA - hasB;
+  for (int i = 0; i < 4; ++i) {
+    if (versionA[i] != versionB[i]) return static_cast<int>(versionA[i]) - static_cast<int>(versionB[i]);
+  }
+  return 0;
+}
+
+void CPlugInFolders::Add(const std::u16string& folder) {
+  char16_t full[MAX_PATH];
+  DWORD length = GetFullPathNameW(folder.c_str(), MAX_PATH, full, nullptr);
+  if (length == 0 || length >= MAX_PATH) return;
+  DWORD attributes = GetFileAttributesW(full);
+  if (attributes == INVALID_FILE_ATTRIBUTES || !(attributes & FILE_ATTRIBUTE_DIRECTORY)) return;
+  // Two folders may differ in case alone, so what is searched is the folder as it was given.
+  m_folders.emplace(ToLower(full), full);
+}
+
+std::map<std::u16string, std::u16string> CPlugInFolders::Find(const std::u16string& pattern) const {
+  std::map<std::u16string, std::u16string> found;
+  for (auto& [key, folder] : m_folders) {
+    WIN32_FIND_DATAW entry;
+    HANDLE search = FindFirstFileW((folder + u'\\' + pattern).c_str(), &entry);
+    if (search == INVALID_HANDLE_VALUE) continue;
+    do {
+      std::u16string path = folder + u'\\' + entry.cFileName;
+      auto [place, isNew] = found.emplace(ToLower(entry.cFileName), path);
+      if (!isNew && CompareFileVersions(path, place->second) > 0) place->second = path;
+    } while (FindNextFileW(search, &entry));
+    FindClose(search);
+  }
+  return found;
+}

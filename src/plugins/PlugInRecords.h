@@ -1,0 +1,158 @@
+// The records that cross the border to plug-in modules. A module builds against this header alone.
+//
+// Every entry answers 0 for success and a negative number for a failure. Codes below -999 are the module's
+// own: it words them in its GetError entry.
+#pragma once
+
+#include "imaging/core/Progress.h"
+#include "platform/Types.h"
+
+using HENHMETAFILE = struct MetafileHandle*;
+class MD_MetadataList;
+
+// An identifier of four characters, the first in the lowest byte.
+constexpr DWORD FormatId(const char (&text)[5]) {
+  return static_cast<BYTE>(text[0]) | static_cast<BYTE>(text[1]) << 8 | static_cast<BYTE>(text[2]) << 16 |
+         static_cast<DWORD>(static_cast<BYTE>(text[3])) << 24;
+}
+
+// What each module's Init entry receives. Texts are in the ANSI code page.
+struct PlugInHostInfo {
+  DWORD flags;
+  char hostText1[32];
+  BYTE unused[8];
+  char hostText2[16];
+};
+static_assert(sizeof(PlugInHostInfo) == 60);
+
+// What a module tells of itself. `records` leads to `count` records of its kind.
+struct PlugInInfo {
+  DWORD first, second;
+  char name[40];
+  DWORD icon;  // its index in the module's file
+  int32_t count;
+  void* records;
+};
+static_assert(sizeof(PlugInInfo) == 64);
+
+// A pane module has a record of its own, with its size in front and an array of pointers behind.
+struct PaneInfo {
+  DWORD size, first, second;
+  char name[40];
+  DWORD icon;
+  int32_t count;
+  DWORD unused;
+  void** panes;  // each begins with its own size
+};
+static_assert(sizeof(PaneInfo) == 72);
+
+// A format that a decoder or an archiver reads.
+struct FormatRecord {
+  DWORD first, id;
+  char description[40], shortName[8];
+  const char* extensions;  // without dots, each terminated, ended by an empty one
+  char secondText[8];
+  DWORD flags, last;
+  const char* note;
+};
+static_assert(sizeof(FormatRecord) == 88);
+
+// A format that an encoder writes.
+struct IEP_FormatInfoS {
+  DWORD first, id;
+  char description[40], shortName[8], extension[8];
+  DWORD last;
+};
+static_assert(sizeof(IEP_FormatInfoS) == 68);
+
+struct DeviceRecord {
+  DWORD first;
+  char model[40];
+  DWORD second, third;
+};
+static_assert(sizeof(DeviceRecord) == 52);
+
+inline constexpr DWORD IDP_OPEN_MEMORY = 1;  // the bytes are in memory; the name is no file's
+
+struct IDP_OpenRequestS {
+  DWORD flags;
+  const char16_t* name;
+  const BYTE* data;
+  DWORD size;
+  // Asks for the first `count` bytes to be there; tells how many are.
+  int32_t (*available)(void* context, DWORD count, DWORD* outAvailable);
+  void* context;
+};
+static_assert(sizeof(IDP_OpenRequestS) == 48);
+
+// Flags in: 0x40 the caller takes a list of metadata kinds, which it frees. Flags out: 0x40 stays when there
+// is one; bit 0 for files that can hold several pages.
+struct IDP_ImageInfoS {
+  DWORD flags, formatId, width, height, bits, samples;
+  int32_t pageCount, kindCount;
+  HGLOBAL kinds;  // GUIDs
+};
+static_assert(sizeof(IDP_ImageInfoS) == 40);
+
+// Flags in: 0x800 as 0x40 above. Flags out: 0x02 a grey page, 0x10 one that can be drawn at any size.
+struct IDP_PageInfoS {
+  DWORD flags, width, height, bits, samples;
+  BYTE unread[44];
+  int32_t kindCount;
+  HGLOBAL kinds;
+};
+static_assert(sizeof(IDP_PageInfoS) == 80);
+
+struct IDP_DecodeParamsS {
+  DWORD flags, page;
+  BYTE zero[16];
+  DWORD width, height;  // the picture may be larger, never smaller
+  uint64_t kind;
+  FilterProgressCallback progress;
+  void* progressContext;
+  const char16_t* developSettings;
+};
+static_assert(sizeof(IDP_DecodeParamsS) == 64);
+
+struct IDP_DecodeResultS {
+  uint64_t flags;
+  HGLOBAL dib;  // a packed bitmap
+  HENHMETAFILE metafile;
+  BYTE unread[16];
+  void* raw;
+};
+static_assert(sizeof(IDP_DecodeResultS) == 48);
+
+struct IDP_ColorProfileRequestS {
+  DWORD flags;
+  const char16_t* fileName;
+  DWORD value;
+};
+static_assert(sizeof(IDP_ColorProfileRequestS) == 24);
+
+// Where an encoder writes to, and what it is told. Only the places are fixed; the modules give them meaning.
+struct IEP_TargetS {
+  DWORD first, second;
+  const char16_t* name;
+};
+static_assert(sizeof(IEP_TargetS) == 16);
+
+struct IEP_BufferTargetS {
+  DWORD first, second;
+  const char16_t* name;
+  uint64_t third, fourth;
+};
+static_assert(sizeof(IEP_BufferTargetS) == 32);
+
+struct IEP_EncodeInfoS {
+  DWORD first;
+  uint64_t second, third;
+  DWORD fourth;
+  uint64_t fifth, sixth;
+  DWORD seventh, eighth, ninth;
+  const char16_t* text1;
+  uint64_t tenth;
+  const char16_t* text2;
+  uint64_t eleventh;
+};
+static_assert(sizeof(IEP_EncodeInfoS) == 96);

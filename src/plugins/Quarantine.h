@@ -1,0 +1,38 @@
+// Files that crashed a decoder. Once the user agrees, no plug-in sees them again, in this process and in
+// later ones.
+#pragma once
+
+#include <mutex>
+#include <string>
+#include <unordered_map>
+
+#include "foundation/Containers.h"
+#include "foundation/RegistryKey.h"
+#include "plugins/PlugInRecords.h"
+
+class Quarantine {
+ public:
+  // The one that there is.
+  static Quarantine& Get();
+
+  bool Contains(const IDP_OpenRequestS& request);
+
+  // Which file an open image handle belongs to, so that a crash that only knows the handle can name it.
+  void RegisterOpenImage(void* image, const IDP_OpenRequestS& request);
+  void UnregisterOpenImage(void* image);
+
+  // Asks whether to add the file, unless nobody is there to answer; true when it was added. No lock is held
+  // while the question is shown.
+  bool OfferOpenImage(void* image, bool unattended);
+  bool OfferFile(const std::u16string& path, bool unattended);
+
+ private:
+  void ReadSettings();
+  void ReadFileNames();
+
+  std::mutex m_lock;
+  bool m_read = false;
+  bool m_enabled = true;
+  Table<char> m_fileNames;  // full paths in the ANSI code page
+  std::unordered_map<void*, std::u16string> m_openImages;
+};

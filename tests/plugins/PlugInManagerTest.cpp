@@ -1,0 +1,87 @@
+#include "plugins/PlugInManager.h"
+
+#include "PlugInsTest.h"
+
+namespace {
+
+class Manager : public PlugInsTest {
+ protected:
+  Manager() { Start(); }
+  void Start() {
+    manager = std::make_unique<PlugInManager>();
+    manager->Init({.hostText2 = u"Host", .silent = 1}, false);
+    manager->AddFolder(folder.Drive());
+  }
+  int CountLoads(const std::function<void()>& work) {
+    int loads = 0;
+    platform::SetDebugSink([&](const std::u16string& text) { loads += text.starts_with(u"PIM: Loading"); });
+    work();
+    platform::SetDebugSink({});
+    return loads;
+  }
+
+  std::unique_ptr<PlugInManager> manager;
+};
+
+TEST_F(Manager, RegistersAModuleOnceForEachKindThatItServes) {
+  Install("good", "Good.qpx");
+  EXPECT_EQ(manager->RegisterPlugIn(63, u"GOOD.qpx"), 1) << "found in its folder in any case of letters";
+  EXPECT_EQ(manager->GetPlugIns().size(), 1u);
+  EXPECT_EQ(manager->RegisterPlugIn(63, u"good.qpx"), 0);
+  EXPECT_EQ(manager->RegisterPlugIn(63, u"absent.qpx"), 0);
+}
+
+TEST_F(Manager, RemembersWhatAModuleOffersWithoutLoadingIt) {
+  std::u16string path = Install("good");
+  EXPECT_EQ(CountLoads([&] { manager->RegisterPlugIn(63, path); }), 6);
+  manager->Shutdown();
+  Start();
+  EXPECT_EQ(CountLoads([&] { EXPECT_EQ(manager->RegisterPlugIn(63, path), 1); }), 0);
+  EXPECT_TRUE(manager->IsDecodableExtension(u"TST"));
+
+  // Another file under that name is described anew.
+  std::filesystem::last_write_time(folder.path + "/good.qpx",
+                                   std::filesystem::file_time_type::clock::now() + std::chrono::hours(1));
+  manager->Shutdown();
+  Start();
+  EXPECT_EQ(CountLoads([&] { manager->RegisterPlugIn(kDecoderPlugIns, path); }), 1);
+}
+
+TEST_F(Manager, FindsTheDecoderThatOpensAFile) {
+  manager->RegisterPlugIn(kDecoderPlugIns, Install("good"));
+  void* image = nullptr;
+  IDP_OpenRequestS request = Request(u"C:\\x\\a.tst");
+  ID_PlugIn* decoder = manager->FindDecoderForFile(request, nullptr, &image);
+  ASSERT_TRUE(decoder);
+  decoder->CloseImage(image);
+  EXPECT_FALSE(manager->FindDecoderForFile(Request(u"C:\\x\\a.other"), nullptr, nullptr));
+  EXPECT_TRUE(manager->FindDecoderForFile(Request(nullptr), nullptr, nullptr))
+      << "a loaded module tries any bytes";
+  decoder->Unload();
+  EXPECT_FALSE(manager->FindDecoderForFile(Request(nullptr), nullptr, nullptr));
+}
+
+TEST_F(Manager, TheOrderOfTheUserDecides) {
+  Install("good", "b.qpx");
+  Install("good", "a.qpx");
+  EXPECT_EQ(manager->ScanFolders(kDecoderPlugIns), 2);
+  EXPECT_EQ(platform::Utf8(manager->FindDecoderByExtension(u"tst")->GetFileName()), "a.qpx");
+  manager->GetPlugIns()[0]->m_orderKey = 5;
+  EXPECT_EQ(platform::Utf8(manager->FindDecoderByExtension(u"tst")->GetFileName()), "b.qpx");
+  manager->DisablePlugIn(u"B.QPX");
+  EXPECT_EQ(platform::Utf8(manager->FindDecoderByExtension(u"tst")->GetFileName()), "a.qpx");
+  EXPECT_EQ(manager->UnregisterPlugIn(63, u"a.qpx"), 1);
+  EXPECT_FALSE(manager->FindDecoderByExtension(u"tst"));
+}
+
+TEST_F(Manager, WordsFormatsAndErrors) {
+  manager->RegisterPlugIn(kDecoderPlugIns, Install("good"));
+  std::u16string filter = manager->BuildDecoderFilter(true);
+  std::replace(filter.begin(), filter.end(), u'\0', u'|');
+  EXPECT_EQ(platform::Utf8(filter), "TST Test picture (*.tst;*.test)|*.tst;*.test||");
+  PlugIn* decoder = manager->GetPlugIns()[0];
+  EXPECT_EQ(platform::Utf8(manager->GetErrorText(kDecoderKind, decoder, -2000)),
+            "The test picture is tired.");
+}
+
+}  // namespace

@@ -1,0 +1,121 @@
+#include <algorithm>
+
+#include "PlugInsTest.h"
+#include "plugins/DecoderPlugIn.h"
+#include "plugins/Quarantine.h"
+
+namespace {
+
+using PlugIns = PlugInsTest;
+
+TEST_F(PlugIns, TellWhyTheyDoNotLoad) {
+  struct {
+    const char* fixture;
+    int result;
+  } rows[] = {{"good", PlugIn::kLoaded},
+              {"entry_missing", PlugIn::kEntryMissing},
+              {"init_fails", PlugIn::kInitFailed},
+              {"info_fails", PlugIn::kNoInformation},
+              {"info_crashes", PlugIn::kNoInformation}};
+  for (auto& r : rows) {
+    ID_PlugIn plugIn(Install(r.fixture));
+    EXPECT_EQ(plugIn.Load(), r.result) << r.fixture;
+    EXPECT_EQ(plugIn.AreEntryPointsResolved(), r.result == PlugIn::kLoaded) << r.fixture;
+    EXPECT_EQ(plugIn.HasFlag(PlugIn::kInfoValid), r.result == PlugIn::kLoaded) << r.fixture;
+  }
+  EXPECT_EQ(ID_PlugIn(folder.Drive() + u"\\missing.qpx").Load(), PlugIn::kNotLoaded);
+}
+
+TEST_F(PlugIns, DescribeTheirFormats) {
+  ID_PlugIn plugIn(Install("good"));
+  ASSERT_EQ(plugIn.Load(), PlugIn::kLoaded);
+  auto description = plugIn.GetDescription();
+  plugIn.Unload();
+  EXPECT_EQ(description->name, "Fixture");
+  ASSERT_EQ(description->formats.size(), 1u);
+  const IDP_FormatInfoS& format = description->formats[0];
+  EXPECT_EQ(format.extensions, (std::vector<std::string>{"tst", "test"}));
+  EXPECT_TRUE(format.HasExtension("TST"));
+  EXPECT_EQ(format.metadataKinds.size(), 2u);
+  char16_t text[8] = {};
+  plugIn.GetInfoText(3, text, 8);
+  EXPECT_EQ(platform::Utf8(text), "TST");
+}
+
+TEST_F(PlugIns, LoadWhenTheyAreCalled) {
+  ID_PlugIn plugIn(Install("good"));
+  std::u16string name = folder.Drive() + u"\\a.tst";
+  void* image = nullptr;
+  EXPECT_EQ(plugIn.OpenImage(Request(name.c_str()), &image), 0);
+  IDP_ImageInfoS info{};
+  EXPECT_EQ(plugIn.CallForImage(IDP_GetImageInfo, image, &info), 0);
+  EXPECT_EQ(info.width, 4u);
+  EXPECT_EQ(plugIn.Call(IDP_CreateView, nullptr), -4) << "no such entry";
+  EXPECT_EQ(plugIn.CloseImage(image), 0);
+
+  plugIn.Unload();
+  plugIn.SetFlag(PlugIn::kEnabled, false);
+  EXPECT_EQ(plugIn.CallForImage(IDP_GetImageInfo, image, &info), -14);
+  EXPECT_FALSE(plugIn.AreEntryPointsResolved());
+  EXPECT_EQ(plugIn.IsAutoRotated(image), -1);
+}
+
+TEST_F(PlugIns, OldOnesGetNarrowNames) {
+  ID_PlugIn plugIn(Install("narrow"));
+  void* image = nullptr;
+  ASSERT_EQ(plugIn.OpenImage(Request(u"C:\\narrow.tst"), &image), 0);
+  plugIn.CloseImage(image);
+}
+
+TEST_F(PlugIns, ACrashAsksTheModuleWhatIsToBecomeOfIt) {
+  struct {
+    const char* fixture;
+    int result;
+    bool enabled;
+  } rows[] = {{"open_crashes", -12, false}, {"open_throws", -12, true}};
+  platform::SetMessageBoxAnswer([](auto&, UINT) { return 7; });  // no
+  for (auto& r : rows) {
+    ID_PlugIn plugIn(Install(r.fixture));
+    void* image = nullptr;
+    EXPECT_EQ(plugIn.OpenImage(Request(u"C:\\bad.tst"), &image), r.result) << r.fixture;
+    EXPECT_EQ(plugIn.HasFlag(PlugIn::kEnabled), r.enabled) << r.fixture;
+  }
+}
+
+TEST_F(PlugIns, AFileThatCrashesThemGoesIntoQuarantine) {
+  ID_PlugIn crashing(Install("open_crashes")), good(Install("good"));
+  std::u16string name = folder.Drive() + u"\\bad.tst", other = folder.Drive() + u"\\BAD.TST";
+  std::string question;
+  platform::SetMessageBoxAnswer([&](const std::u16string& text, UINT) {
+    question = platform::Utf8(text);
+    return 6;  // yes
+  });
+  void* image = nullptr;
+  EXPECT_EQ(crashing.OpenImage(Request(name.c_str()), &image), -12);
+  EXPECT_NE(question.find("The file bad.tst is corrupt"), question.npos) << question;
+  EXPECT_TRUE(crashing.HasFlag(PlugIn::kEnabled)) << "the file is to blame";
+  EXPECT_EQ(good.OpenImage(Request(other.c_str()), &image), -7) << "in any case of letters";
+  EXPECT_FALSE(good.AreEntryPointsResolved());
+}
+
+TEST_F(PlugIns, ACrashInALaterCallNamesTheFileOfItsImage) {
+  ID_PlugIn plugIn(Install("image_info_crashes"));
+  std::u16string name = folder.Drive() + u"\\later.tst";
+  g_plugInSettings.unattended = true;
+  void* image = nullptr;
+  ASSERT_EQ(plugIn.OpenImage(Request(name.c_str()), &image), 0);
+  IDP_ImageInfoS info{};
+  EXPECT_EQ(plugIn.CallForImage(IDP_GetImageInfo, image, &info), -14);
+  EXPECT_TRUE(Quarantine::Get().Contains(Request(name.c_str())));
+  std::free(image);
+}
+
+TEST_F(PlugIns, AreOrderedByKeyAndThenByName) {
+  ID_PlugIn a(u"C:\\x\\b.qpx"), b(u"C:\\y\\A.qpx"), c(u"C:\\y\\B.QPX");
+  EXPECT_TRUE(b < a);
+  EXPECT_TRUE(a == c);
+  a.m_orderKey = 1;
+  EXPECT_TRUE(a < b);
+}
+
+}  // namespace
