@@ -15,7 +15,7 @@
 
 static constexpr char16_t kSettings[] = u"Software\\QEL Systems\\PlugIns\\V2";
 
-START_ORDER(kStartPlugInManager) static PlugInManager g_plugInManager;
+START_ORDER(kStartPlugInManager) PlugInManager g_plugInManager;
 
 PlugInManager& PlugInManager::Get() { return g_plugInManager; }
 

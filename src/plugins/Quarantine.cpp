@@ -10,7 +10,7 @@
 
 static constexpr char16_t kSettings[] = u"Software\\QEL Systems\\PlugIns\\V2\\Quarantine";
 
-START_ORDER(kStartQuarantine) static Quarantine g_quarantine;
+START_ORDER(kStartQuarantine) Quarantine g_quarantine;
 
 Quarantine& Quarantine::Get() { return g_quarantine; }
 

@@ -43,7 +43,7 @@ TEST(StartOrder, HoldsAndIsReversedAtTheEnd) {
     LoadedModule module;
     s_watching = false;
     for (Global& global : s_built) built.push_back(global.object);
-    for (const char* name : {"g_threads", "g_AdjustmentLayerNames"})
+    for (const char* name : {"g_quarantine", "g_threads", "g_AdjustmentLayerNames", "g_plugInManager"})
       ordered.push_back(module.Find<void>(name));
     EXPECT_TRUE(s_destroyed.empty());
   }
