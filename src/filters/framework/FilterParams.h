@@ -1,0 +1,56 @@
+// What every filter is told besides its own settings, and how a filter's parameter class is made.
+#pragma once
+
+#include <memory>
+
+#include "imaging/core/DIBHandle.h"
+#include "imaging/core/Progress.h"
+
+struct FilterSettings {
+  bool m_bAllowThreads = true;   // the runner may split the work into strips
+  bool m_bConvertFormat = true;  // the runner may convert the source to a format that the filter knows
+  CDIBHandle m_dibOutput;        // where a filter that works on bands of rows writes
+  int m_nFirstRow = 0;           // the band, in memory order; 0 and 0 mean the whole image
+  int m_nEndRow = 0;
+  FilterProgressCallback m_pfnProgress = nullptr;
+  void* m_pProgressContext = nullptr;
+  double m_dProgressStart = 0;  // this run's share of a larger job
+  double m_dProgressEnd = 1;
+  int m_nReserved1 = 0;
+  bool m_bInPlace = false;  // the result may take the source's memory
+  float m_fPixelScale = 1;  // for sizes that are given in pixels
+  int m_nReserved2 = 0;
+
+  bool operator==(const FilterSettings&) const = default;
+};
+
+class CFilterParams : public FilterSettings {
+ public:
+  virtual ~CFilterParams() = default;
+
+  // Back to the defaults; a class's own fields stay unless it says otherwise.
+  virtual void Reset() { static_cast<FilterSettings&>(*this) = {}; }
+  virtual bool IsEqual(const CFilterParams* other) const { return *this == *other; }
+  virtual std::unique_ptr<CFilterParams> Clone() const = 0;
+
+ protected:
+  CFilterParams() = default;
+  CFilterParams(const CFilterParams&) = default;
+  CFilterParams& operator=(const CFilterParams&) = default;
+};
+
+// The base of a parameter class: `Fields` is a record with defaults and a comparison, and all else follows.
+//   struct GammaFields { double m_dGamma = 1; bool operator==(const GammaFields&) const = default; };
+//   class CGammaParams : public TFilterParams<CGammaParams, GammaFields> {};
+// Two objects are equal when these fields are, whoever listens to their progress.
+template <class Params, class Fields>
+class TFilterParams : public CFilterParams, public Fields {
+ public:
+  bool IsEqual(const CFilterParams* other) const override {
+    auto* same = dynamic_cast<const Params*>(other);
+    return same && static_cast<const Fields&>(*this) == static_cast<const Fields&>(*same);
+  }
+  std::unique_ptr<CFilterParams> Clone() const override {
+    return std::make_unique<Params>(static_cast<const Params&>(*this));
+  }
+};

@@ -1,0 +1,55 @@
+// The base of all filters, and the one way to run them: CImageFilter::Run.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "filters/framework/FilterParams.h"
+#include "imaging/core/DIB.h"
+
+// What becomes of the source's alpha channel when the filter doesn't handle it.
+enum FilterAlphaMode : int {
+  kAlphaCopy = 0,      // the result takes it over
+  kAlphaKeep = 1,      // the result's alpha stays as the filter left it
+  kAlphaSeparate = 2,  // filtered by itself, as a grey image
+  kAlphaOpaque = 3,
+};
+
+class CImageFilter {
+ public:
+  virtual ~CImageFilter() = default;
+
+  // Brings the source into a format that the filter knows, filters it and brings the result back; empty when
+  // it fails or the callback stops it. One object serves one run at a time.
+  CDIBHandle Run(const CDIBHandle& source, const CFilterParams* params);
+
+  // Runs with one thread, two and so on, and writes the times to the debugger.
+  CDIBHandle BenchmarkThreads(const CDIBHandle& source, const CFilterParams* params);
+
+  std::u16string GetName() const;  // as users read it; empty without a text
+
+  // The filter's work. Only the runner calls it.
+  virtual CDIBHandle Process(const CDIBHandle& source, const CFilterParams* params) = 0;
+
+  virtual bool IsFormatSupported(int format, const CFilterParams* params) const;
+  virtual int GetFilterID() const { return 0; }            // by which a worker thread builds the filter anew
+  virtual bool SupportsThreads() const { return false; }   // whether it may
+  virtual bool SupportsRowRange() const { return false; }  // whether Process honours the band of rows
+  virtual SIZE GetOutputSize(const CDIBHandle& source, const CFilterParams* params) const;
+  virtual int GetNameID() const { return 8134; }
+  virtual bool SupportsAlpha(const CFilterParams* params) const;
+  // The rows above and below a strip that its own rows depend on.
+  virtual int GetStripOverlap(int /*height*/, const CFilterParams* /*params*/) const { return 0; }
+  virtual int GetThreadCount() const { return GetThreadCountImpl(); }
+  virtual CDIBHandle ConvertToSupportedFormat(const CDIBHandle& source, const CFilterParams* params);
+  // Filters the source's alpha channel as a grey image and writes it into the result.
+  virtual bool ProcessAlphaSeparately(const CDIBHandle& source, const CDIBHandle& result,
+                                      const CFilterParams* params);
+
+ protected:
+  int GetThreadCountImpl() const;  // the processors, at most m_nMaxThreads
+
+  std::vector<int> m_vecFormats = {kFormat24};
+  FilterAlphaMode m_nAlphaMode = kAlphaCopy;
+  int m_nMaxThreads = -1;  // -1: no limit
+};
