@@ -3,7 +3,8 @@
 
 #include "metadata/MetadataItems.h"
 
-// As somebody has edited it.
+// As somebody has edited it: numbers are read as far as they go, and rationals stay as they are, since one
+// number can't express them. The length only matters for raw bytes.
 namespace Exif {
 int FormatFromText(ExifMetadataItem& item, const char16_t* text, uint32_t length);
 }
@@ -13,12 +14,5 @@ int FormatFromText(MediaMetadataItem& item, const char16_t* text, uint32_t lengt
 
 // Reads strictly. A refused text gives 0 and leaves the entry without value.
 int SetFromNarrowText(ExifMetadataItem& item, const char* text);
-// Every text that can be read gives one value.
+// Takes every text that can be read for one value; 0 when there are texts, but none of them can.
 int SetFromStringList(ExifMetadataItem& item, const dng_string_list* list);
-
-// One value of the entry's type into `destination`, which has room for it; sets the count to 1.
-int ParseValue(ExifMetadataItem& item, void* destination, const char* text);
-
-int IsDigits(const char* text, int allowSign);
-int IsDecimal(const char* text);   // without exponent
-int IsAllZeros(const char* text);  // also when empty

@@ -4,6 +4,7 @@
 #include <cstring>
 #include <string>
 
+#include "metadata/CutText.h"
 #include "platform/CodePages.h"
 #include "platform/Debug.h"
 
@@ -152,13 +153,14 @@ TextEntry& TextEntry::operator=(const TextEntry& other) {
   return *this;
 }
 
-void TextEntry::SetValues(std::span<const std::string_view> texts) {
+void TextEntry::SetValues(std::span<const std::string_view> texts, size_t limit) {
   auto newValue = decltype(value){};
   if (texts.size() == 1) {
-    newValue.text = Copy(texts[0]);
+    newValue.text = Copy(CutUtf8(texts[0], limit));
   } else if (texts.size() > 1) {
     newValue.texts = new char*[texts.size()];
-    std::transform(texts.begin(), texts.end(), newValue.texts, Copy);
+    std::transform(texts.begin(), texts.end(), newValue.texts,
+                   [&](std::string_view text) { return Copy(CutUtf8(text, limit)); });
   }
   Clear();
   count = static_cast<int32_t>(texts.size());

@@ -1,7 +1,6 @@
 // The records in which metadata travels: Exif entries, media properties, IPTC datasets and the host's own
 // fields. Decoder modules are built with them too, so they stand on the platform alone and their layout is
-// fixed. What needs the module's own code (text from and to values) is declared in ExifText.h, ExifParse.h
-// and at the end of the two text items.
+// fixed. Their values as text, and from it, are the module's business.
 #pragma once
 
 #include <span>
@@ -125,10 +124,17 @@ struct TextEntry {
   ~TextEntry() { Clear(); }
 
   const char* GetAt(int index) const { return count == 1 ? value.text : value.texts[index]; }
-  void SetValues(std::span<const std::string_view> texts);
+  // Each cut to as many bytes, at the end of a character.
+  void SetValues(std::span<const std::string_view> texts, size_t limit = SIZE_MAX);
   void Clear();
 
+  // 0 without a text; else `out` owns copies of all.
+  int GetTexts(Table<char16_t>& out) const;
+
   uint32_t GetKey() const { return key; }
+
+ protected:
+  void SetTexts(const Table<char16_t>& texts, size_t limit);
 };
 
 struct IptcMetadataItem : TextEntry {
@@ -141,7 +147,6 @@ struct IptcMetadataItem : TextEntry {
   // The text to show: some values have names. Several texts are joined with commas, as far as they fit.
   int GetDisplayText(char16_t* out, uint32_t outLength) const;
   int GetText(char16_t* out, uint32_t outLength) const;
-  int GetTexts(Table<char16_t>& out) const;
   int GetDate(SYSTEMTIME* out) const;
   int GetTime(SYSTEMTIME* out, int* utcOffsetMinutes) const;
 
@@ -162,7 +167,6 @@ struct QelMetadataItem : TextEntry {
   QelMetadataItem& operator=(const QelMetadataItem& other);
 
   int GetText(char* out, uint32_t outLength) const;
-  int GetTexts(Table<char16_t>& out) const;
   int GetNumber(uint32_t* out) const;  // a flag or the rating
   uint32_t GetLength() const;
 
