@@ -46,6 +46,7 @@ using HBRUSH = struct BrushHandle*;
 using HPEN = struct PenHandle*;
 using HICON = struct IconHandle*;
 using HCURSOR = HICON;
+using HIMAGELIST = struct ImageListHandle*;
 using HGDIOBJ = void*;  // whatever can be selected into a device context
 
 inline const HANDLE INVALID_HANDLE_VALUE = reinterpret_cast<HANDLE>(static_cast<intptr_t>(-1));
