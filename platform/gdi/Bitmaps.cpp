@@ -25,6 +25,12 @@ std::shared_ptr<Bitmap> platform::NewBitmap(BitmapShape shape) {
   if (!bitmap->pixels) return nullptr;
   bitmap->shape = std::move(shape);
   bitmap->surface = bitmap->shape.SurfaceAt(bitmap->pixels.get());
+  int bits = static_cast<int>(bitmap->shape.layout);
+  bitmap->description.dsBm = {.bmWidth = bitmap->shape.width,
+                              .bmHeight = bitmap->shape.height,
+                              .bmWidthBytes = (bitmap->shape.width * bits + 15) / 16 * 2,
+                              .bmPlanes = 1,
+                              .bmBitsPixel = static_cast<WORD>(bits)};
   return bitmap;
 }
 
@@ -79,11 +85,6 @@ HBITMAP CreateBitmap(int width, int height, UINT planes, UINT bitsPerPixel, cons
   for (int y = 0; bits && y < height; ++y)
     std::memcpy(bitmap->surface.Row(y), static_cast<const BYTE*>(bits) + ptrdiff_t{rowBytes} * y,
                 static_cast<size_t>(rowBytes));
-  bitmap->description.dsBm = {.bmWidth = width,
-                              .bmHeight = height,
-                              .bmWidthBytes = rowBytes,
-                              .bmPlanes = 1,
-                              .bmBitsPixel = static_cast<WORD>(bitsPerPixel)};
   return NewHandle<HBITMAP>(std::move(bitmap));
 }
 

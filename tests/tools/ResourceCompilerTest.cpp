@@ -31,8 +31,11 @@ TEST(ResourceCompiler, SaysWhereAScriptIsWrong) {
       {"STRINGTABLE BEGIN 1 \"a\"", "a.rc:1: expected a number, found \"the end of the file\"\n"},
       {"\nSTRINGTABLE BEGIN 1 \"open\nEND", "a.rc:2: a text without its closing quote\n"},
       {"7 RCDATA \"missing.bin\"", "a.rc:1: cannot read the file missing.bin\n"},
-      {"7 ICON \"a.rc\"",
-       "a.rc:1: expected DIALOG, DIALOGEX, VERSIONINFO, RCDATA, HTML or a type in quotes, found \"ICON\"\n"},
+      {"7 PICTURE \"a.rc\"",
+       "a.rc:1: expected DIALOG, DIALOGEX, VERSIONINFO, ICON, CURSOR, BITMAP, RCDATA, HTML or a type in quotes, "
+       "found \"PICTURE\"\n"},
+      {"7 ICON \"a.rc\"", "a.rc:1: the file holds no pictures of that kind, or compressed ones\n"},
+      {"7 BITMAP \"a.rc\"", "a.rc:1: the file is no bitmap\n"},
       {"IDD_MAIN DIALOG 0, 0, 9, 9", "a.rc:1: expected a number, found \"IDD_MAIN\"\n"},
       {"7 DIALOG 0, 0, 9, 9\nSTYLE 0x40\nBEGIN END", "a.rc:3: the style asks for a FONT\n"},
       {"7 DIALOG 0, 0, 9, 9 BEGIN END\n7 DIALOG 0, 0, 9, 9 BEGIN END", "a.rc:2: resource 7 is there twice\n"},

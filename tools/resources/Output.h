@@ -3,6 +3,7 @@
 
 #include <cstdint>
 #include <map>
+#include <span>
 #include <string>
 #include <vector>
 
@@ -10,7 +11,9 @@ class ByteWriter {
  public:
   void U16(uint16_t value) { U8(value & 0xFF), U8(value >> 8); }
   void U32(uint32_t value) { U16(value & 0xFFFF), U16(value >> 16); }
-  void Bytes(const std::vector<uint8_t>& bytes) { m_bytes.insert(m_bytes.end(), bytes.begin(), bytes.end()); }
+  void Bytes(std::span<const uint8_t> bytes) {
+    for (uint8_t byte : bytes) U8(byte);
+  }
   void Characters(const std::u16string& text) {
     for (char16_t c : text) U16(c);
   }

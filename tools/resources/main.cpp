@@ -5,11 +5,13 @@
 //   STRINGTABLE BEGIN number "text" ... END
 //   number DIALOG ...                          see Dialog.cpp
 //   number VERSIONINFO ...                     see Version.cpp
+//   number ICON "file.ico"                     also CURSOR "file.cur" and BITMAP "file.bmp"
 //   number RCDATA "file"                       also HTML, or a type of one's own in quotes
 #include <cstdio>
 #include <fstream>
 #include <iterator>
 
+#include "Images.h"
 #include "Output.h"
 #include "Script.h"
 #include "Statements.h"
@@ -17,7 +19,9 @@
 
 namespace {
 
-constexpr uint16_t kDialogType = 5, kDataType = 10, kVersionType = 16, kHtmlType = 23;
+constexpr uint16_t kCursorType = 1, kBitmapType = 2, kIconType = 3, kDialogType = 5, kDataType = 10,
+                   kVersionType = 16, kHtmlType = 23;
+constexpr uint16_t kGroups = 11;  // what this adds to the type of icons and cursors makes the lists of them
 
 void ReadStrings(Script& script, Output& output) {
   script.Expect("BEGIN");
@@ -36,6 +40,17 @@ std::vector<uint8_t> ReadFile(Script& script) {
   return {std::istreambuf_iterator<char>(in), {}};
 }
 
+std::vector<uint8_t> ReadIcon(Script& script, Output& output, uint16_t type) {
+  auto add = [&](const std::vector<uint8_t>& picture) {
+    uint16_t number = 1;
+    while (!output.Add({type, {}}, number, picture)) ++number;
+    return number;
+  };
+  std::vector<uint8_t> group = ReadIconFile(ReadFile(script), type == kCursorType, add);
+  if (group.empty()) script.Reject("the file holds no pictures of that kind, or compressed ones");
+  return group;
+}
+
 void ReadResource(Script& script, Output& output) {
   uint16_t name = script.Number16();
   ResourceType type;
@@ -52,6 +67,16 @@ void ReadResource(Script& script, Output& output) {
   } else if (script.Accept("VERSIONINFO")) {
     type.number = kVersionType;
     data = ReadVersion(script);
+  } else if (script.Accept("ICON")) {
+    type.number = kIconType + kGroups;
+    data = ReadIcon(script, output, kIconType);
+  } else if (script.Accept("CURSOR")) {
+    type.number = kCursorType + kGroups;
+    data = ReadIcon(script, output, kCursorType);
+  } else if (script.Accept("BITMAP")) {
+    type.number = kBitmapType;
+    data = ReadBitmapFile(ReadFile(script));
+    if (data.empty()) script.Reject("the file is no bitmap");
   } else if (script.Accept("RCDATA")) {
     type.number = kDataType;
     data = ReadFile(script);
@@ -59,7 +84,8 @@ void ReadResource(Script& script, Output& output) {
     type.number = kHtmlType;
     data = ReadFile(script);
   } else {
-    script.Fail("expected DIALOG, DIALOGEX, VERSIONINFO, RCDATA, HTML or a type in quotes");
+    script.Fail(
+        "expected DIALOG, DIALOGEX, VERSIONINFO, ICON, CURSOR, BITMAP, RCDATA, HTML or a type in quotes");
   }
   if (!output.Add(type, name, std::move(data)))
     script.Reject("resource " + std::to_string(name) + " is there twice");
