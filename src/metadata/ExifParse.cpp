@@ -6,6 +6,7 @@
 #include <string>
 #include <vector>
 
+#include "metadata/xmp/DngString.h"
 #include "platform/CodePages.h"
 #include "platform/Numbers.h"
 #include "platform/Unicode.h"
@@ -186,5 +187,17 @@ int SetFromNarrowText(ExifMetadataItem& item, const char* text) {
   Values value(item);
   if (!value.Read(text)) return 0;
   value.Store(item);
+  return 1;
+}
+
+int SetFromStringList(ExifMetadataItem& item, const dng_string_list* list) {
+  if (!list) return 0;
+  item.ClearValue();
+  Values values(item);
+  for (int i = 0; i < list->Count(); ++i) {
+    if (std::string text = (*list)[i].Get_SystemEncoding(); !text.empty()) values.Read(text);
+  }
+  if (values.IsEmpty()) return list->Count() == 0;
+  values.Store(item);
   return 1;
 }

@@ -3,6 +3,7 @@
 // fixed. Their values as text, and from it, are the module's business.
 #pragma once
 
+#include <cstring>
 #include <span>
 #include <string_view>
 
@@ -46,7 +47,7 @@ struct ExifEntry {
   template <class T>
   T Get(uint32_t index = 0) const {
     T result;
-    __builtin_memcpy(&result, GetValuePointer() + uint64_t{index} * sizeof(T), sizeof(T));
+    std::memcpy(&result, GetValuePointer() + uint64_t{index} * sizeof(T), sizeof(T));
     return result;
   }
   // What stands before the first zero, and never beyond the value; without data for other types than ASCII.

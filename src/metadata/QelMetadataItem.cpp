@@ -1,15 +1,17 @@
 #include <algorithm>
 #include <cstring>
 #include <string>
+#include <vector>
 
 #include "foundation/Containers.h"
 #include "metadata/MetadataItems.h"
+#include "metadata/xmp/DngString.h"
 #include "platform/Strings.h"
 #include "platform/Unicode.h"
 
 namespace {
 
-constexpr uint32_t kRating = 5, kKeywords = 8;
+constexpr uint32_t kRating = 5, kKeywords = 8, kSnapshots = 16;
 
 bool IsFlag(uint32_t id) { return id == 6 || (id >= 10 && id <= 13); }
 
@@ -71,3 +73,13 @@ int QelMetadataItem::SetTexts(const Table<char16_t>& texts) {
 }
 
 int QelMetadataItem::SetBool(int flag) { return IsFlag(id) && SetText(flag ? "True" : "False"); }
+
+int QelMetadataItem::SetStrings(const dng_string_list* list) {
+  if ((id != kKeywords && id != kSnapshots) || !list) return 0;
+  std::vector<std::string_view> texts;
+  for (int i = 0; i < list->Count(); ++i) {
+    if (std::string_view text = (*list)[i].Get(); !text.empty()) texts.push_back(text);
+  }
+  SetValues(texts, GetMaxTextLength());
+  return 1;
+}

@@ -3,8 +3,10 @@
 #include <gtest/gtest.h>
 
 #include <string>
+#include <vector>
 
 #include "metadata/ExifValues.h"
+#include "metadata/xmp/DngString.h"
 #include "platform/Setup.h"
 #include "platform/Unicode.h"
 
@@ -74,6 +76,33 @@ TEST(ExifParse, ReadsFileSourcesAndComments) {
   EXPECT_EQ(SetFromNarrowText(comment, "é"), 1);
   EXPECT_EQ(std::string(comment.GetValuePointer(), comment.GetValuePointer() + comment.count),
             std::string("UNICODE\0\xE9\0", 10));
+}
+
+TEST(ExifParse, TakesWhatItCanOfAList) {
+  const struct {
+    uint16_t tag, type;
+    std::vector<const char*> texts;
+    int result;
+    const char* values;
+  } rows[] = {
+      {34855, ExifType::Short, {"1", "x", "", "3"}, 1, "1 3"},
+      {42034, ExifType::Rational, {"24/1", "70/1", "28/10"}, 1, "24/1 70/1 28/10"},
+      {37121, ExifType::Undefined, {"1", "2", "3", "0"}, 1, "1 2 3 0"},
+      {1, ExifType::Double, {"", "0.5"}, 1, "0.5"},
+      {34855, ExifType::Short, {"x"}, 0, ""},
+      {34855, ExifType::Short, {}, 1, ""},
+  };
+  for (auto& row : rows) {
+    ExifMetadataItem item(row.tag, row.type);
+    dng_string_list list;
+    for (auto* text : row.texts) {
+      dng_string string;
+      string.Set(text);
+      list.Append(string);
+    }
+    EXPECT_EQ(SetFromStringList(item, &list), row.result) << row.tag;
+    EXPECT_EQ(Values(item), row.values) << row.tag;
+  }
 }
 
 TEST(ExifParse, TakesEditedTexts) {

@@ -5,6 +5,7 @@
 
 #include "foundation/Containers.h"
 #include "metadata/MetadataItems.h"
+#include "metadata/xmp/DngString.h"
 
 namespace {
 
@@ -68,6 +69,18 @@ TEST(QelMetadataItem, TakesTexts) {
   EXPECT_EQ(item.SetTexts(texts), 0);
   EXPECT_EQ(keywords.SetTexts(texts), 1);
   EXPECT_EQ(Text(keywords, 100), "cat,dog");
+
+  dng_string_list list;
+  list.Append(dng_string());
+  EXPECT_EQ(item.SetStrings(&list), 0);
+  EXPECT_EQ(keywords.SetStrings(&list), 1);
+  EXPECT_EQ(keywords.count, 0);
+  dng_string abc;
+  abc.Set("abc");
+  list.Append(abc);
+  EXPECT_EQ(keywords.SetStrings(&list), 1);
+  EXPECT_EQ(keywords.count, 1);
+  EXPECT_EQ(Text(keywords, 100), "abc");
 }
 
 }  // namespace
