@@ -1,0 +1,132 @@
+#include "filters/framework/ImageFilter.h"
+
+#include <algorithm>
+#include <chrono>
+#include <thread>
+
+#include "foundation/FeatureTable.h"
+#include "foundation/ResourceStrings.h"
+#include "imaging/core/ConvertDIB.h"
+#include "imaging/core/DIBFactory.h"
+#include "imaging/processing/AlphaChannel.h"
+#include "platform/Debug.h"
+#include "platform/Format.h"
+
+static constexpr int kFeatureFilterAlpha = 94;
+
+CDIBHandle CImageFilter::Run(const CDIBHandle& source, const CFilterParams* params) {
+  auto factory = CDIBFactory::GetInstance();
+  if (source.IsNull()) return {};
+
+  CDIBHandle working = source;
+  bool converted = params->m_bConvertFormat && !IsFormatSupported(source->GetPixelFormat(), params);
+  if (converted) {
+    working = ConvertToSupportedFormat(source, params);
+    if (working.IsNull()) return {};
+  }
+  bool needsAlpha = IsFeatureEnabled(kFeatureFilterAlpha) && source->HasAlpha() &&
+                    ((converted && !working->HasAlpha()) || !SupportsAlpha(params));
+
+  CDIBHandle result;
+  try {
+    // A way over the graphics processor would branch off here.
+    result = Process(working, params);
+    working.Release();
+    if (converted && result) result = ConvertDIBToFormat(result, source->GetPixelFormat());
+    if (needsAlpha && result) {
+      switch (m_nAlphaMode) {
+        case kAlphaCopy: CopyAlphaChannel(source, result); break;
+        case kAlphaKeep: break;
+        case kAlphaSeparate: ProcessAlphaSeparately(source, result, params); break;
+        case kAlphaOpaque: SetAlphaConstant(result, 1); break;
+      }
+    }
+  } catch (...) {
+    // Memory ran out. What has been made by now is still of use; it may be in the filter's format.
+  }
+  if (result) result->AddFlags(source->GetFlags());
+  return result;
+}
+
+bool CImageFilter::IsFormatSupported(int format, const CFilterParams* /*params*/) const {
+  return std::find(m_vecFormats.begin(), m_vecFormats.end(), format) != m_vecFormats.end();
+}
+
+SIZE CImageFilter::GetOutputSize(const CDIBHandle& source, const CFilterParams* /*params*/) const {
+  return source->GetSize();
+}
+
+bool CImageFilter::SupportsAlpha(const CFilterParams* params) const {
+  return IsFormatSupported(kFormat32, params) || IsFormatSupported(kFormat64, params);
+}
+
+CDIBHandle CImageFilter::ConvertToSupportedFormat(const CDIBHandle& source, const CFilterParams* /*params*/) {
+  int format = ChooseBestPixelFormat(source->GetPixelFormat(), m_vecFormats.data(),
+                                     static_cast<int>(m_vecFormats.size()));
+  return format < 0 ? CDIBHandle() : ConvertDIBToFormat(source, format);
+}
+
+bool CImageFilter::ProcessAlphaSeparately(const CDIBHandle& source, const CDIBHandle& result,
+                                          const CFilterParams* params) {
+  CDIBHandle plane = SplitAlphaChannel(source);
+  if (plane && !IsFormatSupported(plane->GetPixelFormat(), params))
+    plane = ConvertToSupportedFormat(plane, params);
+  if (plane) plane = Process(plane, params);
+  if (plane && !plane->IsGrey())
+    plane = ConvertDIBToFormat(plane, result->Is16BitPerChannel() ? kFormatGrey16 : kFormatGrey8);
+  return plane && MergeAlphaChannel(plane, result);
+}
+
+int CImageFilter::GetThreadCountImpl() const {
+  int processors = std::max(1, static_cast<int>(std::thread::hardware_concurrency()));
+  return m_nMaxThreads == -1 ? processors : std::min(processors, m_nMaxThreads);
+}
+
+std::u16string CImageFilter::GetName() const {
+  std::u16string name;
+  LoadResourceString(name, GetNameID(), g_hResourceModule);
+  return name;
+}
+
+CDIBHandle CImageFilter::BenchmarkThreads(const CDIBHandle& source, const CFilterParams* params) {
+  CDIBHandle result;
+  auto timeRun = [&] {
+    auto start = std::chrono::steady_clock::now();
+    result = Run(source, params);
+    auto time = std::chrono::steady_clock::now() - start;
+    return static_cast<int>(std::chrono::duration_cast<std::chrono::milliseconds>(time).count());
+  };
+
+  int threads = SupportsThreads() ? GetThreadCount() : 1;
+  std::vector<int> times(std::max(threads, 1));  // 0 where a run failed
+  for (int k = 1; k < threads; ++k) {
+    m_nMaxThreads = k;
+    int time = timeRun();
+    if (!result) break;
+    times[k] = time;
+  }
+  m_nMaxThreads = -1;
+  int total = timeRun();
+  if (!result) return result;
+
+  std::u16string text;
+  auto add = [&text](const char16_t* format, auto... arguments) {
+    char16_t piece[256];
+    _snwprintf(piece, std::size(piece), format, arguments...);
+    text += piece;
+  };
+  auto addSpeed = [&](int count, int time, const char16_t* end) {
+    double faster = time > 0 ? static_cast<float>(times[1]) / static_cast<float>(time) : 0;
+    add(u"%d threads %dms %.2fX faster%s", count, time, faster, end);
+  };
+  add(u"Filter %s - 1 thread in %dms", GetName().c_str(), threads < 2 ? total : times[1]);
+  if (threads < 2) {
+    text += u"\n";
+  } else {
+    text += u", ";
+    for (int k = 2; k < threads; ++k) addSpeed(k, times[k], u", ");
+    addSpeed(threads, total, u"\n");
+  }
+  OutputDebugStringW(text.c_str());
+  return result;
+}

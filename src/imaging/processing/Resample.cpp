@@ -1,0 +1,103 @@
+#include "imaging/processing/Resample.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "foundation/FeatureTable.h"
+#include "imaging/core/ConvertDIB.h"
+#include "imaging/core/DIBFactory.h"
+#include "imaging/core/ParallelRows.h"
+#include "imaging/processing/KernelResampler.h"
+
+static constexpr int kFeatureFilterAlpha = 94;
+
+static const CResampleParams& ResampleParams(const CFilterParams* params) {
+  return static_cast<const CResampleParams&>(*params);
+}
+
+// By the depth that an image of the source's kind would take.
+static bool FitsMemory(const CDIB& source, int64_t width, int64_t height) {
+  DIBPixelFormat format = source.GetPixelFormat();
+  int bytes = 3;
+  if (source.GetBitCount() == 64)
+    bytes = 8;
+  else if (format == kFormatGrey16)
+    bytes = 2;
+  else if (format == kFormat32)
+    bytes = 4;
+  else if (IsGreyPalette(source.GetInfoHeader()))
+    bytes = 1;
+  return height <= INT32_MAX / bytes / width;
+}
+
+// The pixel of the source whose place is nearest to each one of the output's, of two the even one.
+static std::vector<int> NearestPixels(int length, int sourceLength) {
+  std::vector<int> pixels(length);
+  double step = static_cast<double>(sourceLength) / length;
+  for (int i = 0; i < length; ++i)
+    pixels[i] = std::clamp(static_cast<int>(std::lrint(static_cast<float>(i * step))), 0, sourceLength - 1);
+  return pixels;
+}
+
+static CDIBHandle ResampleNearestGrey(const CDIBHandle& source, const CResampleParams& params) {
+  CDIBHandle output = NewDIB({.width = params.width, .height = params.height, .bits = 8});
+  if (output.IsNull()) return output;
+  auto columns = NearestPixels(params.width, source->GetWidth());
+  auto rows = NearestPixels(params.height, source->GetHeight());
+  Progress progress{params.m_pfnProgress, params.m_pProgressContext};
+  RowLoop loop = {.count = params.height, .report = [&](int y, int finished) {
+                    return y % 10 != 0 || progress.Report(finished, params.height);
+                  }};
+  bool done = ParallelRows(loop, [&](int y, int) {
+    const BYTE* from = source->GetRow(rows[y]);
+    BYTE* to = output->GetRow(y);
+    for (int x = 0; x < params.width; ++x) to[x] = from[columns[x]];
+  });
+  return done ? output : CDIBHandle();
+}
+
+CResample::CResample() {
+  m_vecFormats = {kFormatGrey8, kFormat24, kFormat32, kFormat64};
+  m_nAlphaMode = kAlphaSeparate;
+  m_nMaxThreads = 2;
+}
+
+CDIBHandle CResample::Process(const CDIBHandle& source, const CFilterParams* filterParams) {
+  const CResampleParams& params = ResampleParams(filterParams);
+  if (params.width < 1 || params.height < 1) return {};
+  if (params.method == kResampleNearestGrey && source->GetPixelFormat() == kFormatGrey8)
+    return ResampleNearestGrey(source, params);
+  if (params.method == kResampleSeparable && params.width >= 8 && params.height >= 8)
+    return {};  // its arithmetic isn't part of the library yet
+  if (!FitsMemory(*source, params.width, params.height)) return {};
+
+  CDIBHandle output = params.m_dibOutput;
+  if (output.IsNull()) {
+    DIBShape shape = source->GetShape();
+    shape.width = params.width, shape.height = params.height;
+    output = NewDIB(shape);
+  }
+  bool fits = output && output->GetWidth() == params.width && output->GetHeight() == params.height;
+  return fits && ResampleWithKernel(source, output, params) ? output : CDIBHandle();
+}
+
+bool CResample::IsFormatSupported(int format, const CFilterParams* params) const {
+  if (ResampleParams(params).method == kResampleSeparable && (format == kFormatGrey8 || format == kFormat32))
+    return false;
+  return CImageFilter::IsFormatSupported(format, params);
+}
+
+SIZE CResample::GetOutputSize(const CDIBHandle& /*source*/, const CFilterParams* params) const {
+  return {ResampleParams(params).width, ResampleParams(params).height};
+}
+
+bool CResample::SupportsAlpha(const CFilterParams* params) const {
+  return ResampleParams(params).method != kResampleSeparable;
+}
+
+CDIBHandle CResample::ConvertToSupportedFormat(const CDIBHandle& source, const CFilterParams* params) {
+  // That method knows no alpha; without the feature it gets such an image as it is and refuses it.
+  if (ResampleParams(params).method == kResampleSeparable && IsFeatureEnabled(kFeatureFilterAlpha))
+    return ConvertDIBToFormat(source, kFormat24);
+  return CImageFilter::ConvertToSupportedFormat(source, params);
+}
