@@ -110,6 +110,35 @@ int GetObjectW(HGDIOBJ object, int size, void* description) {
   return length;
 }
 
+int GetDIBits(HDC context, HBITMAP handle, UINT first, UINT count, void* bits, BITMAPINFO* info, UINT usage) {
+  auto bitmap = FromHandle<Bitmap>(handle);
+  if (!bitmap || !FromHandle<DeviceContext>(context)) return 0;
+  if (!info || !bits || usage != DIB_RGB_COLORS) return Fail(ERROR_INVALID_PARAMETER, 0);
+  const Surface& source = bitmap->surface;
+  if (info->bmiHeader.biBitCount <= 8) {
+    if (info->bmiHeader.biBitCount != static_cast<int>(source.layout))
+      return Fail(ERROR_INVALID_PARAMETER, 0);
+    std::ranges::copy(source.colors, info->bmiColors);
+  }
+  auto shape = ReadBitmapInfo(info, usage, {});
+  if (!shape || shape->width != source.width || shape->height != source.height ||
+      first >= UINT(source.height))
+    return Fail(ERROR_INVALID_PARAMETER, 0);
+  count = std::min(count, UINT(source.height) - first);
+  info->bmiHeader.biSizeImage = static_cast<DWORD>(shape->RowBytes() * shape->height);
+
+  // `bits` begins with the row that is asked for.
+  shape->height = static_cast<int>(count);
+  Surface target = shape->SurfaceAt(bits);
+  int top = static_cast<int>(shape->topDown ? first : source.height - first - count);
+  std::vector<Argb> row(static_cast<size_t>(source.width));
+  for (int y = 0; y < target.height; ++y) {
+    ReadPixels(source, 0, top + y, row);
+    WritePixels(target, 0, y, row);
+  }
+  return target.height;
+}
+
 UINT GetDIBColorTable(HDC context, UINT first, UINT count, RGBQUAD* colors) {
   auto dc = FromHandle<DeviceContext>(context);
   if (!dc || !dc->bitmap.object || !colors) return 0;

@@ -49,5 +49,10 @@ HBITMAP CreateCompatibleBitmap(HDC context, int width, int height);
 // Answers how many were written. Heights come without a sign, whatever the order of the rows.
 int GetObjectW(HGDIOBJ object, int size, void* description);
 
+// Writes rows into `bits` in the layout that the header asks for, which for 8 bits and less must be the
+// bitmap's own, and its colours behind the header. Answers how many rows. The first one is the lowest when
+// the height is positive.
+int GetDIBits(HDC context, HBITMAP bitmap, UINT first, UINT count, void* bits, BITMAPINFO* info, UINT usage);
+
 // Colours of the bitmap that is selected into the context; answers how many there were.
 UINT GetDIBColorTable(HDC context, UINT first, UINT count, RGBQUAD* colors);

@@ -62,6 +62,8 @@ HFONT CreateFontW(int height, int width, int escapement, int orientation, int we
   return CreateFontIndirectW(&font);
 }
 
+LONG GetDialogBaseUnits() { return MulDiv(13, ScreenDpi(), 96) << 16 | MulDiv(6, ScreenDpi(), 96); }
+
 BOOL GetTextMetricsW(HDC context, TEXTMETRICW* metrics) {
   auto dc = FromHandle<DeviceContext>(context);
   if (!dc || !metrics) return FALSE;

@@ -20,7 +20,11 @@ HFONT CreateFontW(int height, int width, int escapement, int orientation, int we
                   DWORD quality, DWORD pitchAndFamily, const char16_t* face);
 HFONT CreateFontIndirectW(const LOGFONTW* description);
 
-// All of these tell about the font that is selected.
+// The units of dialogs without a font of their own: the low word is four units wide, the high word eight
+// high.
+LONG GetDialogBaseUnits();
+
+// Both tell about the font that is selected.
 BOOL GetTextMetricsW(HDC context, TEXTMETRICW* metrics);
 // The size of one line; blanks at its end count.
 BOOL GetTextExtentPoint32W(HDC context, const char16_t* text, int length, SIZE* size);

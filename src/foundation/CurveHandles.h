@@ -16,6 +16,8 @@ struct CurveHandle {
   bool Contains(POINT point) const;
   // The same with 5 pixels more on every side.
   bool ContainsLoose(POINT point) const;
+  // The outline: blue when selected, else yellow when hot, else white.
+  void Draw(HDC context) const;
 };
 
 class CurveHandleList {
@@ -32,6 +34,8 @@ class CurveHandleList {
   // Both answer the index of the first that fits, or -1.
   int HitTest(POINT point) const;
   int FindX(int x) const;
+
+  void Draw(HDC context) const;
 
  private:
   std::vector<CurveHandle> m_handles;

@@ -1,12 +1,17 @@
 #include "foundation/DialogTemplate.h"
 
 #include <cstdint>
+#include <cstdlib>
 #include <cstring>
 #include <utility>
 
 #include "platform/ByteReader.h"
 #include "platform/GlobalMemory.h"
+#include "platform/Numbers.h"
 #include "platform/Resources.h"
+#include "platform/gdi/Bitmaps.h"
+#include "platform/gdi/DeviceContexts.h"
+#include "platform/gdi/Fonts.h"
 
 namespace {
 
@@ -192,6 +197,51 @@ void CDlgTemplateBlock::GetDialogUnitSize(SIZE* size) const {
   std::memcpy(extent, static_cast<const BYTE*>(m_hBlock) + ReadLayout(m_hBlock, m_nSize).extent,
               sizeof(extent));
   *size = {extent[0], extent[1]};
+}
+
+int CDlgTemplateBlock::UseSystemFont(WORD pointSize) {
+  LOGFONTW font = {.lfFaceName = u"System"};
+  int usualSize = 10;
+  HGDIOBJ stock = GetStockObject(DEFAULT_GUI_FONT);
+  if (!stock) stock = GetStockObject(SYSTEM_FONT);
+  if (GetObjectW(stock, sizeof font, &font)) {
+    HDC screen = GetDC(nullptr);
+    if (screen) usualSize = MulDiv(std::abs(font.lfHeight), 72, GetDeviceCaps(screen, LOGPIXELSY));
+    ReleaseDC(nullptr, screen);
+  }
+  return ReplaceFont(font.lfFaceName, pointSize ? pointSize : static_cast<WORD>(usualSize));
+}
+
+void CDlgTemplateBlock::GetPixelSize(SIZE* size) const {
+  GetDialogUnitSize(size);
+  std::u16string face;
+  WORD pointSize;
+  if (ReadFont(face, pointSize))
+    return DialogUnitsToPixels(face.c_str(), pointSize, size->cx, size->cy, size);
+  LONG units = GetDialogBaseUnits();
+  *size = {size->cx * (units & 0xFFFF) / 4, size->cy * (units >> 16) / 8};
+}
+
+void DialogUnitsToPixels(const char16_t* face, int pointSize, int width, int height, SIZE* size) {
+  LONG units = GetDialogBaseUnits();
+  int unitWidth = units & 0xFFFF, unitHeight = units >> 16;
+  if (HDC screen = GetDC(nullptr)) {
+    HFONT font = CreateFontW(-MulDiv(pointSize, GetDeviceCaps(screen, LOGPIXELSY), 72), 0, 0, 0, 400, 0, 0, 0,
+                             DEFAULT_CHARSET, 0, 0, 0, 0, face);
+    HGDIOBJ old = font ? SelectObject(screen, font) : nullptr;
+    constexpr std::u16string_view kLetters = u"ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz";
+    TEXTMETRICW metrics;
+    SIZE letters;
+    if (old && GetTextMetricsW(screen, &metrics) &&
+        GetTextExtentPoint32W(screen, kLetters.data(), static_cast<int>(kLetters.size()), &letters)) {
+      unitWidth = (letters.cx + 26) / 52;
+      unitHeight = metrics.tmHeight + metrics.tmExternalLeading;
+    }
+    if (old) SelectObject(screen, old);
+    DeleteObject(font);
+    ReleaseDC(nullptr, screen);
+  }
+  *size = {MulDiv(width, unitWidth, 4), MulDiv(height, unitHeight, 8)};
 }
 
 DWORD MeasureDialogTemplate(const DLGTEMPLATE* dialog) { return static_cast<DWORD>(ReadLayout(dialog).end); }

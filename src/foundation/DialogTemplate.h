@@ -27,12 +27,18 @@ class CDlgTemplateBlock {
   bool HasFontInfo() const;
   int ReadFont(std::u16string& face, WORD& pointSize) const;
   int ReplaceFont(const char16_t* face, WORD pointSize);
+  // The font of dialogs that name none, at its own size for 0.
+  int UseSystemFont(WORD pointSize);
   void GetDialogUnitSize(SIZE* size) const;
+  void GetPixelSize(SIZE* size) const;
 
  private:
   HGLOBAL m_hBlock = nullptr;  // fixed, with spare bytes behind the template
   DWORD m_nSize = 0;           // of the template
 };
+
+// How large so many dialog units are in this font.
+void DialogUnitsToPixels(const char16_t* face, int pointSize, int width, int height, SIZE* size);
 
 DWORD MeasureDialogTemplate(const DLGTEMPLATE* dialog);
 

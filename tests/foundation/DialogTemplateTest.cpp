@@ -7,6 +7,7 @@
 #include "platform/GlobalMemory.h"
 #include "platform/Modules.h"
 #include "platform/Resources.h"
+#include "platform/Setup.h"
 #include "platform/Unicode.h"
 
 namespace {
@@ -91,6 +92,43 @@ TEST(DialogTemplate, TakesNoneThatIsCutShort) {
   EXPECT_FALSE(empty.LoadFromResource(GetModuleHandleW(nullptr), MAKEINTRESOURCEW(99)));
   EXPECT_FALSE(empty.ReplaceFont(u"Arial", 9));
   EXPECT_FALSE(empty.Release());
+}
+
+TEST(DialogTemplate, TakesTheSystemsFont) {
+  struct {
+    WORD asked, size;
+  } rows[] = {{0, 9}, {11, 11}};
+  for (int form : kForms) {
+    for (auto& row : rows) {
+      CDlgTemplateBlock block(Dialog(form).data);
+      EXPECT_EQ(block.UseSystemFont(row.asked), 1);
+      std::u16string face;
+      WORD size = 0;
+      EXPECT_EQ(block.ReadFont(face, size), 1);
+      EXPECT_EQ(platform::Utf8(face), "WenQuanYi Micro Hei");
+      EXPECT_EQ(size, row.size);
+    }
+  }
+  EXPECT_EQ(CDlgTemplateBlock().UseSystemFont(0), 0);
+}
+
+TEST(DialogTemplate, TellsItsSizeInPixels) {
+  struct {
+    const char* name;
+    int dialog, dpi;
+    SIZE size;
+  } rows[] = {{"no font of its own", 100, 96, {183 * 6 / 4, 45 * 13 / 8}},
+              {"the same, larger", 100, 144, {183 * 9 / 4, 45 * 20 / 8}},
+              {"8 points", 101, 96, {275, 73}},
+              {"no screen", 101, 0, {275, 73}}};
+  for (auto& row : rows) {
+    platform::SetScreenDpi(row.dpi);
+    SIZE size;
+    CDlgTemplateBlock(Dialog(row.dialog).data).GetPixelSize(&size);
+    EXPECT_EQ(size.cx, row.size.cx) << row.name;
+    EXPECT_EQ(size.cy, row.size.cy) << row.name;
+  }
+  platform::SetScreenDpi(96);
 }
 
 }  // namespace

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "foundation/CurveHandles.h"
+#include "tests/Canvas.h"
 
 namespace {
 
@@ -107,6 +108,18 @@ TEST(CurveHandles, StayInOrderAndAreFoundNearby) {
   EXPECT_EQ(handles.RemoveAt(0), 1);
   EXPECT_EQ(handles.GetCount(), 3);
   EXPECT_EQ(handles.GetAt(0).x, 50);
+}
+
+TEST(CurveHandles, AreOutlinedInTheirColour) {
+  CurveHandleList handles;
+  handles.InsertSorted({2, 1});
+  handles.InsertSorted({6, 1});
+  for (int i : {0, 1}) handles.GetAt(i).halfSize = 1;
+  handles.GetAt(1).selected = TRUE;
+  tests::Picture picture(9, 4);
+  handles.Draw(picture);
+  EXPECT_EQ(picture.Rows(), (tests::Rows{".ooo.???.", ".o.o.?.?.", ".ooo.???.", "........."}));
+  EXPECT_EQ(GetPixel(picture, 5, 0), RGB(0, 0, 255));
 }
 
 }  // namespace

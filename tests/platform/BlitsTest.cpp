@@ -1,7 +1,10 @@
-#include "Canvas.h"
 #include "platform/gdi/Brushes.h"
 #include "platform/gdi/Shapes.h"
 #include "platform/gdi/Text.h"
+#include "tests/Canvas.h"
+
+using tests::Picture;
+using tests::Rows;
 
 namespace {
 

@@ -1,10 +1,13 @@
 #include "platform/gdi/Icons.h"
 
-#include "Canvas.h"
 #include "ResourceNumbers.h"
 #include "platform/gdi/ImageLists.h"
 #include "platform/gdi/LoadImages.h"
 #include "platform/gdi/Shapes.h"
+#include "tests/Canvas.h"
+
+using tests::Picture;
+using tests::Rows;
 
 namespace {
 

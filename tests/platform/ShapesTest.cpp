@@ -2,9 +2,12 @@
 
 #include <functional>
 
-#include "Canvas.h"
 #include "platform/gdi/Brushes.h"
 #include "platform/gdi/Gradients.h"
+#include "tests/Canvas.h"
+
+using tests::Picture;
+using tests::Rows;
 
 namespace {
 

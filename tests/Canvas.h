@@ -9,6 +9,8 @@
 #include "platform/gdi/Blits.h"
 #include "platform/gdi/DeviceContexts.h"
 
+namespace tests {
+
 // `depth` is 1 for a monochrome bitmap or 32. All pixels are 0.
 class Picture {
  public:
@@ -48,3 +50,5 @@ class Picture {
 };
 
 using Rows = std::vector<std::string>;
+
+}  // namespace tests
