@@ -5,7 +5,7 @@
 #include "platform/Types.h"
 
 // The whole image into a rectangle by the platform's own calls, which repeat and leave out pixels in the
-// stretch mode given. Images with alpha or 16 bits per channel have to be made 24-bit ones before. False when
+// stretch mode given. Behind transparent pixels lies red where the image has its own size, else black. False when
 // nothing was drawn.
 bool DrawDIB(const CDIBHandle& dib, HDC context, const RECT& rect, int stretchMode = 0);
 
