@@ -183,6 +183,8 @@ BOOL RestoreDC(HDC context, int saved) {
 BOOL SetWindowOrgEx(HDC context, int x, int y, POINT* previous) {
   auto dc = FromHandle<DeviceContext>(context);
   if (!dc) return FALSE;
+  constexpr int kFar = 1 << 27;
+  if (std::abs(int64_t{x}) > kFar || std::abs(int64_t{y}) > kFar) return Fail(ERROR_INVALID_PARAMETER, FALSE);
   if (previous) *previous = dc->windowOrigin;
   dc->windowOrigin = {x, y};
   return TRUE;

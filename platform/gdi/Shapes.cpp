@@ -13,6 +13,14 @@ namespace {
 
 double Determinant(const XFORM& t) { return double{t.eM11} * t.eM22 - double{t.eM12} * t.eM21; }
 
+// The smaller one first, and neither so far outside that sums with it would run over.
+void Order(int& first, int& end) {
+  constexpr int kFar = 1 << 27;
+  if (first > end) std::swap(first, end);
+  first = std::clamp(first, -kFar, kFar);
+  end = std::clamp(end, -kFar, kFar);
+}
+
 // A run of pixels, without its end. Nothing lies inside next to an empty one.
 struct Row {
   int left = INT_MAX, end = INT_MIN;
@@ -97,8 +105,8 @@ BOOL SetWorldTransform(HDC context, const XFORM* transform) {
 BOOL Ellipse(HDC context, int left, int top, int right, int bottom) {
   auto dc = DrawingTarget(context);
   if (!dc) return FALSE;
-  if (left > right) std::swap(left, right);
-  if (top > bottom) std::swap(top, bottom);
+  Order(left, right);
+  Order(top, bottom);
   int outside = dc->graphicsMode == GM_ADVANCED ? 0 : 1;
   if (right - left < outside || bottom - top < outside) return TRUE;
   EllipseRows ellipse(left, top, double{1} * right - outside, double{1} * bottom - outside, dc->transform);
@@ -110,7 +118,9 @@ BOOL Chord(HDC context, int left, int top, int right, int bottom, int xFirst, in
            int ySecond) {
   auto dc = DrawingTarget(context);
   if (!dc) return FALSE;
-  if (left >= right || top >= bottom) return TRUE;
+  Order(left, right);
+  Order(top, bottom);
+  if (left == right || top == bottom) return TRUE;
   EllipseRows ellipse(left, top, right - 1, bottom - 1, {1, 0, 0, 1, 0, 0});
   // Directions are taken between the pixels' edges, so that half a shape ends where its neighbour begins.
   double x = (double{1} * left + right) / 2, y = (double{1} * top + bottom) / 2;
@@ -146,11 +156,10 @@ BOOL Rectangle(HDC context, int left, int top, int right, int bottom) {
 BOOL RoundRect(HDC context, int left, int top, int right, int bottom, int cornerWidth, int cornerHeight) {
   auto dc = DrawingTarget(context);
   if (!dc) return FALSE;
-  if (left > right) std::swap(left, right);
-  if (top > bottom) std::swap(top, bottom);
-  int64_t width = int64_t{right} - left, height = int64_t{bottom} - top;
-  cornerWidth = static_cast<int>(std::clamp<int64_t>(cornerWidth, 0, width));
-  cornerHeight = static_cast<int>(std::clamp<int64_t>(cornerHeight, 0, height));
+  Order(left, right);
+  Order(top, bottom);
+  cornerWidth = std::clamp(cornerWidth, 0, right - left);
+  cornerHeight = std::clamp(cornerHeight, 0, bottom - top);
   bool isRound = cornerWidth > 1 && cornerHeight > 1;
   EllipseRows corner(0, 0, isRound ? cornerWidth - 1 : 1, isRound ? cornerHeight - 1 : 1, {1, 0, 0, 1, 0, 0});
   DrawRows(*dc, top, bottom - 1, [&](int y) {
