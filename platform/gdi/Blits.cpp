@@ -60,28 +60,14 @@ void ReadSource(const DrawingState& source, const DrawingState& target, int x, i
   for (Argb& color : colors) color = (color & 0xFFFFFF) == background ? 0xFFFFFF : 0;
 }
 
-}  // namespace
-
-BOOL BitBlt(HDC context, int x, int y, int width, int height, HDC sourceContext, int xSource, int ySource,
-            DWORD operation) {
-  auto dc = DrawingTarget(context);
-  if (!dc) return FALSE;
-  BYTE table = static_cast<BYTE>(operation >> 16);
+// Calls `mix` with each run of the target's pixels and the source's that come to lie on them, and writes back
+// what it has made of the target's.
+template <class Mix>
+BOOL MixPixels(HDC context, int x, int y, int width, int height, HDC sourceContext, int xSource, int ySource,
+               Mix mix) {
+  auto dc = DrawingTarget(context), source = DrawingTarget(sourceContext);
+  if (!dc || !source) return FALSE;
   Place first = {Origin(*dc).x + x, Origin(*dc).y + y};
-  if (!UsesSource(table)) {
-    RECT area = CutToSurface(*dc, first, {first.x + width, first.y + height});
-    std::vector<Argb> brush;
-    DrawPixels(*dc, area, [&](int left, int row, std::span<Argb> colors) {
-      brush.resize(colors.size());
-      ReadBrush(*dc, *dc->brush.object, left, row, brush);
-      ReadPixels(dc->surface, left, row, colors);
-      for (size_t i = 0; i < colors.size(); ++i) colors[i] = Combine(table, brush[i], 0, colors[i]);
-    });
-    return TRUE;
-  }
-
-  auto source = DrawingTarget(sourceContext);
-  if (!source) return FALSE;
   // From a place on the target's surface to the one on the source's.
   Place shift = {Origin(*source).x + xSource - first.x, Origin(*source).y + ySource - first.y};
   // What the source lacks isn't drawn.
@@ -98,27 +84,58 @@ BOOL BitBlt(HDC context, int x, int y, int width, int height, HDC sourceContext,
   std::vector<Argb> copy;
   auto columns = static_cast<size_t>(area.right - area.left);
   bool isSame = source->surface.top == dc->surface.top;
-  for (int row = area.top; isSame && row < area.bottom; ++row) {
-    copy.resize(copy.size() + columns);
-    read(area.left, row, std::span(copy).last(columns));
-  }
-  auto readSource = [&](int left, int row, std::span<Argb> colors) {
-    if (!isSame) return read(left, row, colors);
-    auto at = copy.begin() + static_cast<ptrdiff_t>(columns) * (row - area.top) + (left - area.left);
-    std::copy_n(at, colors.size(), colors.begin());
+  if (isSame) copy.resize(columns * static_cast<size_t>(area.bottom - area.top));
+  auto copied = [&](int left, int row) {
+    return &copy[columns * static_cast<size_t>(row - area.top) + (left - area.left)];
   };
+  for (int row = area.top; isSame && row < area.bottom; ++row)
+    read(area.left, row, {copied(area.left, row), columns});
 
-  std::vector<Argb> brush, target;
-  DrawPixels(*dc, area, [&](int left, int row, std::span<Argb> colors) {
-    readSource(left, row, colors);
-    if (operation == SRCCOPY) return;
-    brush.resize(colors.size());
-    target.resize(colors.size());
-    ReadBrush(*dc, *dc->brush.object, left, row, brush);
-    ReadPixels(dc->surface, left, row, target);
-    for (size_t i = 0; i < colors.size(); ++i) colors[i] = Combine(table, brush[i], colors[i], target[i]);
+  std::vector<Argb> colors;
+  DrawPixels(*dc, area, [&](int left, int row, std::span<Argb> target) {
+    colors.resize(target.size());
+    isSame ? static_cast<void>(std::copy_n(copied(left, row), colors.size(), colors.begin()))
+           : read(left, row, colors);
+    mix(*dc, left, row, target, std::span<const Argb>(colors));
   });
   return TRUE;
+}
+
+}  // namespace
+
+BOOL BitBlt(HDC context, int x, int y, int width, int height, HDC source, int xSource, int ySource,
+            DWORD operation) {
+  if (operation == SRCCOPY) {
+    return MixPixels(context, x, y, width, height, source, xSource, ySource,
+                     [](auto&, int, int, std::span<Argb> target, std::span<const Argb> colors) {
+                       std::ranges::copy(colors, target.begin());
+                     });
+  }
+  BYTE table = static_cast<BYTE>(operation >> 16);
+  // Where the source doesn't matter, the target stands in for it.
+  if (!UsesSource(table)) source = context, xSource = x, ySource = y;
+  std::vector<Argb> brush;
+  return MixPixels(
+      context, x, y, width, height, source, xSource, ySource,
+      [&](const DrawingState& dc, int left, int row, std::span<Argb> target, std::span<const Argb> colors) {
+        brush.resize(target.size());
+        ReadBrush(dc, *dc.brush.object, left, row, brush);
+        ReadPixels(dc.surface, left, row, target);
+        for (size_t i = 0; i < target.size(); ++i) target[i] = Combine(table, brush[i], colors[i], target[i]);
+      });
+}
+
+BOOL TransparentBlt(HDC context, int x, int y, int width, int height, HDC source, int xSource, int ySource,
+                    int sourceWidth, int sourceHeight, UINT transparent) {
+  if (width != sourceWidth || height != sourceHeight) return Fail(ERROR_INVALID_PARAMETER, FALSE);
+  Argb key = ToArgb(transparent);
+  return MixPixels(
+      context, x, y, width, height, source, xSource, ySource,
+      [&](const DrawingState& dc, int left, int row, std::span<Argb> target, std::span<const Argb> colors) {
+        ReadPixels(dc.surface, left, row, target);
+        for (size_t i = 0; i < target.size(); ++i)
+          if ((colors[i] & 0xFFFFFF) != key) target[i] = colors[i];
+      });
 }
 
 BOOL PatBlt(HDC context, int x, int y, int width, int height, DWORD operation) {

@@ -21,6 +21,10 @@ BOOL BitBlt(HDC context, int x, int y, int width, int height, HDC source, int xS
 // The same without a source, with the selected brush.
 BOOL PatBlt(HDC context, int x, int y, int width, int height, DWORD operation);
 
+// Copies all pixels but those of one colour. Both sizes are the same.
+BOOL TransparentBlt(HDC context, int x, int y, int width, int height, HDC source, int xSource, int ySource,
+                    int sourceWidth, int sourceHeight, UINT transparent);
+
 // CLR_INVALID outside the clip area. SetPixel answers the colour that the pixel could take.
 COLORREF GetPixel(HDC context, int x, int y);
 COLORREF SetPixel(HDC context, int x, int y, COLORREF color);

@@ -90,6 +90,16 @@ TEST(BitBlt, MovesPartsOfOnePicture) {
   EXPECT_EQ(picture.Rows(), (Rows{"#...#", ".#...", "....."}));
 }
 
+TEST(TransparentBlt, LeavesOutOneColour) {
+  Picture source(3, 1), target(3, 1);
+  SetPixel(source, 0, 0, RGB(255, 0, 0));
+  SetPixel(target, 0, 0, RGB(255, 255, 255));
+  SetPixel(target, 2, 0, RGB(255, 255, 255));
+  EXPECT_TRUE(TransparentBlt(target, 0, 0, 3, 1, source, 0, 0, 3, 1, 0));
+  EXPECT_EQ(target.Rows(), Rows{"#.o"});
+  EXPECT_FALSE(TransparentBlt(target, 0, 0, 3, 1, source, 0, 0, 2, 1, 0));
+}
+
 TEST(Brushes, RepeatPatterns) {
   const BYTE bits[] = {0x50, 0, 0xA0, 0};
   HBITMAP pattern = CreateBitmap(4, 2, 1, 1, bits);
