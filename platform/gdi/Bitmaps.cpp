@@ -25,10 +25,10 @@ std::shared_ptr<Bitmap> platform::NewBitmap(BitmapShape shape) {
   if (!bitmap->pixels) return nullptr;
   bitmap->shape = std::move(shape);
   bitmap->surface = bitmap->shape.SurfaceAt(bitmap->pixels.get());
-  int bits = static_cast<int>(bitmap->shape.layout);
+  int64_t bits = static_cast<int>(bitmap->shape.layout);
   bitmap->description.dsBm = {.bmWidth = bitmap->shape.width,
                               .bmHeight = bitmap->shape.height,
-                              .bmWidthBytes = (bitmap->shape.width * bits + 15) / 16 * 2,
+                              .bmWidthBytes = static_cast<LONG>((bitmap->shape.width * bits + 15) / 16 * 2),
                               .bmPlanes = 1,
                               .bmBitsPixel = static_cast<WORD>(bits)};
   return bitmap;
@@ -81,9 +81,9 @@ HBITMAP CreateBitmap(int width, int height, UINT planes, UINT bitsPerPixel, cons
   if (isMask) shape.colors = {{0, 0, 0, 0}, {255, 255, 255, 0}};
   auto bitmap = shape.RowBytes() * height <= INT32_MAX ? NewBitmap(std::move(shape)) : nullptr;
   if (!bitmap) return Fail(ERROR_NOT_ENOUGH_MEMORY, nullptr);
-  int rowBytes = (width * static_cast<int>(bitsPerPixel) + 15) / 16 * 2;
+  ptrdiff_t rowBytes = bitmap->description.dsBm.bmWidthBytes;
   for (int y = 0; bits && y < height; ++y)
-    std::memcpy(bitmap->surface.Row(y), static_cast<const BYTE*>(bits) + ptrdiff_t{rowBytes} * y,
+    std::memcpy(bitmap->surface.Row(y), static_cast<const BYTE*>(bits) + rowBytes * y,
                 static_cast<size_t>(rowBytes));
   return NewHandle<HBITMAP>(std::move(bitmap));
 }
@@ -98,8 +98,9 @@ HBITMAP CreateCompatibleBitmap(HDC context, int width, int height) {
 int GetObjectW(HGDIOBJ object, int size, void* description) {
   auto found = FromHandle<GdiObject>(object);
   if (auto font = std::dynamic_pointer_cast<Font>(found)) {
-    if (description) std::memcpy(description, &font->description, std::min<size_t>(size, sizeof(LOGFONTW)));
-    return sizeof(LOGFONTW);
+    int length = description ? std::clamp<int>(size, 0, sizeof(LOGFONTW)) : sizeof(LOGFONTW);
+    if (description) std::memcpy(description, &font->description, static_cast<size_t>(length));
+    return length;
   }
   auto bitmap = std::dynamic_pointer_cast<Bitmap>(found);
   if (!bitmap) return 0;

@@ -63,7 +63,8 @@ struct Selected {
 // The stock font of dialogs and menus, in the size that goes with the screen.
 Selected<Font> UsualFont();
 
-// All that SaveDC keeps.
+// All that SaveDC keeps. A window's context draws on its top-level window's picture: DrawOn(picture,
+// nullptr), then `corner` and `clip` say where the window lies and what of it shows.
 struct DrawingState {
   DrawingState();
 
