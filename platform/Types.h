@@ -20,6 +20,7 @@ using WPARAM = uint64_t;
 using LPARAM = int64_t;
 using LRESULT = int64_t;
 using INT_PTR = int64_t;
+using LONG_PTR = int64_t;
 using UINT_PTR = uint64_t;
 
 #ifndef TRUE
