@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <random>
+
 namespace {
 
 TEST(CountMap, SharesEvenly) {
@@ -51,6 +53,33 @@ TEST(AreaSampler, AveragesSingleBits) {
   sampler.SampleRow(IndexReader<1>{colors}, 0,
                     [&](int, const BgrSum& pixel) { result.push_back(pixel.red); });
   EXPECT_EQ(result, (std::vector<int>{100, 100, 200}));
+}
+
+// Reads and writes end with the blocks, so that a step too far shows under the sanitizer.
+TEST(AreaSampler, FastRowsEqualPlainOnes) {
+  std::mt19937 random(7);
+  auto upTo = [&](int most) { return 1 + static_cast<int>(random() % most); };
+  for (int round = 0; round < 400; ++round) {
+    SampledArea area = {.left = upTo(9) - 1, .top = upTo(3) - 1, .width = upTo(700), .height = upTo(20)};
+    int width = round % 4 ? upTo(area.width) : std::max(area.width / 2, 1), height = upTo(area.height);
+    if (round % 4 == 0) area.width = 2 * width;
+    area.stride = 3 * (area.left + area.width);
+    std::vector<BYTE> pixels(area.stride * (area.top + area.height));
+    for (BYTE& byte : pixels) byte = static_cast<BYTE>(random());
+    area.bits = pixels.data();
+
+    CAreaSampler sampler(area, width, height);
+    std::vector<BYTE> fast(3 * width), plain;
+    for (int y = 0; y < height; ++y) {
+      plain.clear();
+      sampler.SampleRow(Reader24{}, y, [&](int, const BgrSum& pixel) {
+        for (unsigned channel : {pixel.blue, pixel.green, pixel.red})
+          plain.push_back(static_cast<BYTE>(channel));
+      });
+      sampler.SampleRow24(y, fast.data());
+      ASSERT_EQ(fast, plain) << area.width << " x " << area.height << " to " << width << " x " << height;
+    }
+  }
 }
 
 }  // namespace

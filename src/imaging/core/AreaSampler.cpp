@@ -25,19 +25,30 @@ CAreaSampler::CAreaSampler(const SampledArea& area, int width, int height)
       m_rowCounts(MakeCountMap(area.height, height)) {
   double scaleX = static_cast<double>(area.width) / width, exactX = area.left;
   int x = area.left;
+  m_columns.reserve(width);
   for (int count : MakeCountMap(area.width, width)) {
-    m_columns.push_back({x, count, exactX});
+    auto sample = static_cast<int>(exactX);
+    // The last pixel has no neighbour but itself.
+    int right = sample < m_lastColumn ? static_cast<int>(4 * (exactX - sample)) : 0;
+    m_columns.push_back({x, count, sample, right});
     x += count;
     exactX += scaleX;
   }
 }
 
-BgrSum CAreaSampler::SampleBilinearQuarter24(const BYTE* row, double x, double y) const {
-  auto column = static_cast<int>(x), line = static_cast<int>(y);
-  auto right = static_cast<unsigned>(4 * (x - column)), below = static_cast<unsigned>(4 * (y - line));
-  const BYTE* upper = row + 3 * column;
-  const BYTE* lower = line < m_area.top + m_area.height - 1 ? upper + m_area.stride : upper;
-  int next = column < m_lastColumn ? 3 : 0;
+SampledRow CAreaSampler::PlaceRow(int y) const {
+  double exactY = m_area.top + y * m_scaleY;
+  auto line = static_cast<int>(exactY);
+  int left = m_area.top + m_area.height - line;
+  int below = left > 1 ? static_cast<int>(4 * (exactY - line)) : 0;
+  return {m_area.bits + m_area.stride * line, std::min(m_rowCounts[y], left), left, below};
+}
+
+BgrSum CAreaSampler::SampleBilinearQuarter24(const SampledRow& row, const SampledColumn& column) const {
+  unsigned right = column.right, below = row.below;
+  const BYTE* upper = row.bits + 3 * column.sample;
+  const BYTE* lower = below ? upper + m_area.stride : upper;
+  int next = right ? 3 : 0;
   auto mix = [&](int channel) {
     unsigned first = (4 - right) * upper[channel] + right * upper[channel + next];
     unsigned second = (4 - right) * lower[channel] + right * lower[channel + next];

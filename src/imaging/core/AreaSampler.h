@@ -17,6 +17,18 @@ struct SampledArea {
   int left, top, width, height;
 };
 
+// Where a pixel of the result comes from: a block from x on, or a sample `right` quarters behind `sample`.
+struct SampledColumn {
+  int x, count, sample, right;
+};
+
+struct SampledRow {
+  const BYTE* bits;
+  int count;  // no more than are left
+  int left;   // to the end of the area
+  int below;  // the sample's quarters
+};
+
 // What all rows of one reduction share. The area is at least as large as the result.
 class CAreaSampler {
  public:
@@ -25,32 +37,33 @@ class CAreaSampler {
   // Row y of the result: store(x, blue-green-red) is called for every pixel, from left to right.
   template <class Reader, class Store>
   void SampleRow(const Reader& read, int y, const Store& store) const {
-    double exactY = m_area.top + y * m_scaleY;
-    auto sourceY = static_cast<int>(exactY);
-    const BYTE* row = m_area.bits + m_area.stride * sourceY;
-    int rowsLeft = m_area.top + m_area.height - sourceY;
-    for (const Column& column : m_columns) {
-      int count = std::min(column.count, m_rowCounts[y]);
-      int x = static_cast<int>(&column - m_columns.data());
-      if (count >= 8 && rowsLeft >= 8) {
-        store(x, Mean<8, 6>(read, row, column.x));
-      } else if (count >= 4 && rowsLeft >= 4) {
-        store(x, Mean<4, 4>(read, row, column.x));
-      } else if ((count >= 2 || Reader::kDepth == 1) && rowsLeft >= 2) {
-        store(x, Mean<2, 2>(read, row, column.x));
+    SampleFrom(0, read, PlaceRow(y), store);
+  }
+
+  // The same for 24-bit pictures, several times as fast, into pixels of three bytes.
+  void SampleRow24(int y, BYTE* target) const;
+
+ private:
+  SampledRow PlaceRow(int y) const;
+
+  template <class Reader, class Store>
+  void SampleFrom(int first, const Reader& read, const SampledRow& row, const Store& store) const {
+    for (int i = first; i < static_cast<int>(m_columns.size()); ++i) {
+      const SampledColumn& column = m_columns[i];
+      int count = std::min(column.count, row.count);
+      if (count >= 8) {
+        store(i, Mean<8, 6>(read, row.bits, column.x));
+      } else if (count >= 4) {
+        store(i, Mean<4, 4>(read, row.bits, column.x));
+      } else if (count >= 2 || (Reader::kDepth == 1 && row.left >= 2)) {
+        store(i, Mean<2, 2>(read, row.bits, column.x));
       } else if constexpr (Reader::kDepth == 24) {
-        store(x, SampleBilinearQuarter24(row, column.exactX, exactY));
+        store(i, SampleBilinearQuarter24(row, column));
       } else {
-        store(x, read(row, column.x));
+        store(i, read(row.bits, column.x));
       }
     }
   }
-
- private:
-  struct Column {
-    int x, count;
-    double exactX;
-  };
 
   template <int size, int shift, class Reader>
   BgrSum Mean(const Reader& read, const BYTE* row, int x) const {
@@ -65,11 +78,11 @@ class CAreaSampler {
   }
 
   // Between four neighbours, in quarters of a pixel.
-  BgrSum SampleBilinearQuarter24(const BYTE* row, double x, double y) const;
+  BgrSum SampleBilinearQuarter24(const SampledRow& row, const SampledColumn& column) const;
 
   SampledArea m_area;
   int m_lastColumn;
   double m_scaleY;
-  std::vector<Column> m_columns;
+  std::vector<SampledColumn> m_columns;
   std::vector<int> m_rowCounts;
 };

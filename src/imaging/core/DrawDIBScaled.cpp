@@ -155,10 +155,12 @@ int DrawDIBShrunk(const DrawPlace& place, const DrawSource& source, const DrawPa
                         .width = part.width,
                         .height = part.height},
                        place.width, place.height);
+  bool showsClipping = corrections.clipping.highlights || corrections.clipping.shadows;
   bool done = false;
   WithPixelReader(source.header->biBitCount, source.colors, [&](const auto& read) {
     done = ParallelRows(LoopOver(place.height, place), [&](int y, int) {
       BYTE* row = drawing.Row(y);
+      if (read.kDepth == 24 && !showsClipping) return sampler.SampleRow24(y, row);
       sampler.SampleRow(read, y, [&](int x, BgrSum pixel) {
         ShowClipping(corrections.clipping, pixel);
         Put(row, x, pixel);
