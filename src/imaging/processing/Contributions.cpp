@@ -47,3 +47,12 @@ void ContributionTable::Fill(int i, double scale, ResampleKernel kernel, double 
     weight = static_cast<int32_t>(weight * (1 / sum));
   }
 }
+
+ContributionTable::Range ContributionTable::GetRange(int i) const {
+  Range range = {m_sourceLength, 0};
+  for (const Contribution& entry : (*this)[i]) {
+    range.first = std::min(range.first, entry.pixel);
+    range.last = std::max(range.last, entry.pixel);
+  }
+  return range;
+}

@@ -21,6 +21,11 @@ class ContributionTable {
 
   int GetLength() const { return static_cast<int>(m_counts.size()); }
   int GetSourceLength() const { return m_sourceLength; }
+  // The pixels from the first to the last that contribute; all between them do.
+  struct Range {
+    int first, last;
+  };
+  Range GetRange(int i) const;
   ContributionList operator[](int i) const { return {&m_entries[i * m_room], m_counts[i]}; }
 
  private:

@@ -55,48 +55,69 @@ struct Job {
   std::atomic<bool> stopped = false;
 };
 
-// The rows that have been filtered across and are still of use, the newest in the place of the oldest.
-class FilteredRows {
+// Four source rows that may be read on behind their ends. At the end of the image they are copies, and the
+// last row stands in for those that follow it.
+class SourceRows {
  public:
-  FilteredRows(const ContributionTable& down, int rowBytes) : m_rowBytes(rowBytes) {
-    int last = 0, needed = 0;
-    for (int y = 0; y < down.GetLength(); ++y) {
-      auto [low, high] = std::minmax_element(down[y].begin(), down[y].end(),
-                                             [](auto& a, auto& b) { return a.pixel < b.pixel; });
-      last = std::max(last, high->pixel);
-      needed = std::max(needed, last - low->pixel);
+  explicit SourceRows(const CDIB& source)
+      : m_source(source),
+        m_rowBytes(RowBytes(source.GetWidth(), source.GetBitCount())),
+        m_memoryEnd(source.GetBits() + size_t{1} * source.GetStride() * source.GetHeight()) {}
+
+  const uint8_t* const* Get(int first) {
+    for (int i = 0; i < RowFilter::kGroup; ++i) {
+      m_rows[i] = m_source.GetRow(std::min(first + i, m_source.GetHeight() - 1));
+      if (m_memoryEnd - m_rows[i] >= m_rowBytes + RowFilter::kReadsOn) continue;
+      m_copies[i].resize(m_rowBytes + RowFilter::kReadsOn);
+      std::copy_n(m_rows[i], m_rowBytes, m_copies[i].data());
+      m_rows[i] = m_copies[i].data();
     }
-    m_count = needed + RowFilter::kMaxRows;
-    m_memory.resize(static_cast<size_t>(m_count) * m_rowBytes);
+    return m_rows;
   }
-  uint8_t* operator[](int row) { return &m_memory[static_cast<size_t>(row % m_count) * m_rowBytes]; }
 
  private:
-  int m_rowBytes, m_count;
+  const CDIB& m_source;
+  int64_t m_rowBytes;
+  const uint8_t* m_memoryEnd;
+  const uint8_t* m_rows[RowFilter::kGroup];
+  std::vector<uint8_t> m_copies[RowFilter::kGroup];
+};
+
+// The groups that have been filtered across and are still of use, the newest in the place of the oldest.
+class FilteredGroups {
+ public:
+  FilteredGroups(const ContributionTable& down, size_t bytes) : m_bytes(bytes) {
+    int newest = 0;
+    for (int y = 0; y < down.GetLength(); ++y) {
+      auto [first, last] = down.GetRange(y);
+      newest = std::max(newest, last / RowFilter::kGroup);
+      m_count = std::max(m_count, newest - first / RowFilter::kGroup + 1);
+    }
+    m_memory.resize(m_count * m_bytes);
+  }
+  uint8_t* operator[](int group) { return &m_memory[group % m_count * m_bytes]; }
+
+ private:
+  size_t m_bytes;
+  int m_count = 1;
   std::vector<uint8_t> m_memory;
 };
 
 // Each thread has columns of its own, so that no row is filtered twice and its few rows stay in the cache.
 void ResampleColumns(Job& job, Columns columns, bool reports) {
-  int height = job.output.GetHeight(), sourceHeight = job.source.GetHeight();
-  FilteredRows filtered(job.down, (columns.GetCount() + 8) * job.filter.GetFilteredBytes());
-  std::vector<const uint8_t*> rows;
-  int next = 0;  // the first row that hasn't been filtered across
+  int height = job.output.GetHeight(), width = columns.GetCount();
+  SourceRows source(job.source);
+  FilteredGroups filtered(job.down, job.filter.GetGroupBytes(width));
+  std::vector<const uint8_t*> groups;
+  int next = 0;
   for (int y = 0; y < height && !job.stopped; ++y) {
-    ContributionList list = job.down[y];
-    rows.clear();
-    for (const Contribution& entry : list) {
-      while (next <= entry.pixel) {
-        const uint8_t* from[RowFilter::kMaxRows];
-        uint8_t* to[RowFilter::kMaxRows];
-        int count = std::min(RowFilter::kMaxRows, sourceHeight - next);
-        for (int i = 0; i < count; ++i, ++next) from[i] = job.source.GetRow(next), to[i] = filtered[next];
-        job.filter.Across(from, count, columns, to);
-      }
-      rows.push_back(filtered[entry.pixel]);
-    }
+    auto [first, last] = job.down.GetRange(y);
+    for (; next <= last / RowFilter::kGroup; ++next)
+      job.filter.Across(source.Get(next * RowFilter::kGroup), columns, filtered[next]);
+    groups.clear();
+    for (int i = first / RowFilter::kGroup; i <= last / RowFilter::kGroup; ++i) groups.push_back(filtered[i]);
     uint8_t* target = job.output.GetRow(y) + columns.first * job.output.GetBytesPerPixel();
-    job.filter.Down(list, rows.data(), columns.GetCount(), target);
+    job.filter.Down(y, groups.data(), width, target);
     if (reports && !job.progress.Report(y + 1, height)) job.stopped = true;
   }
 }
@@ -127,7 +148,7 @@ bool ResampleWithKernel(const CDIBHandle& source, const CDIBHandle& output, cons
   auto [kernel, support] = ChooseKernel(params.method, width, height);
   ContributionTable across(width, source->GetWidth(), kernel, support);
   ContributionTable down(height, source->GetHeight(), kernel, support);
-  auto filter = MakePlainRowFilter({.format = format, .singlePrecision = params.allowSimd64}, across);
+  auto filter = MakeRowFilter({format, params.allowSimd64, across, down});
 
   ShareOfProgress progress(params);
   Job job{*source, *output, down, *filter, progress};

@@ -44,25 +44,29 @@ inline void FilterPixel(ContributionList list, const At& at, typename Pixel::Sam
 template <class Pixel>
 class PlainRowFilter : public RowFilter {
  public:
-  explicit PlainRowFilter(const ContributionTable& across) : m_across(across) {}
+  explicit PlainRowFilter(const RowFilterChoice& choice) : m_across(choice.across), m_down(choice.down) {}
 
-  int GetFilteredBytes() const override { return Pixel::kBytes; }
+  size_t GetGroupBytes(int width) const override { return size_t{1} * kGroup * width * Pixel::kBytes; }
 
-  void Across(const uint8_t* const* rows, int count, Columns columns,
-              uint8_t* const* filtered) const override {
-    for (int x = columns.first; x < columns.end; ++x) {
-      ContributionList list = m_across[x];
-      for (int i = 0; i < count; ++i) {
+  void Across(const uint8_t* const rows[kGroup], Columns columns, uint8_t* group) const override {
+    int width = columns.GetCount();
+    for (int x = 0; x < width; ++x) {
+      ContributionList list = m_across[columns.first + x];
+      for (int row = 0; row < kGroup; ++row) {
         FilterPixel<Pixel>(
-            list, [&](size_t k) { return At(rows[i], list[k].pixel); }, At(filtered[i], x - columns.first));
+            list, [&](size_t k) { return At(rows[row], list[k].pixel); }, At(group, row * width + x));
       }
     }
   }
 
-  void Down(ContributionList list, const uint8_t* const* rows, int width, uint8_t* target) const override {
-    for (int x = 0; x < width; ++x)
+  void Down(int y, const uint8_t* const* groups, int width, uint8_t* target) const override {
+    ContributionList list = m_down[y];
+    int first = m_down.GetRange(y).first / kGroup;
+    auto row = [&](int y) { return At(groups[y / kGroup - first], y % kGroup * width); };
+    for (int x = 0; x < width; ++x) {
       FilterPixel<Pixel>(
-          list, [&](size_t k) { return At(rows[k], x); }, At(target, x));
+          list, [&](size_t k) { return row(list[k].pixel) + x * Pixel::kChannels; }, At(target, x));
+    }
   }
 
  private:
@@ -72,21 +76,25 @@ class PlainRowFilter : public RowFilter {
   }
   static Sample* At(uint8_t* row, int x) { return reinterpret_cast<Sample*>(row) + x * Pixel::kChannels; }
 
-  const ContributionTable& m_across;
+  const ContributionTable &m_across, &m_down;
 };
 
 }  // namespace
 
-std::unique_ptr<RowFilter> MakePlainRowFilter(const RowFilterChoice& choice,
-                                              const ContributionTable& across) {
+std::unique_ptr<RowFilter> MakePlainRowFilter(const RowFilterChoice& choice) {
   switch (choice.format) {
-    case kFormat24: return std::make_unique<PlainRowFilter<PixelOf<uint8_t, int32_t, 3>>>(across);
-    case kFormat32: return std::make_unique<PlainRowFilter<PixelOf<uint8_t, int32_t, 4>>>(across);
-    case kFormatGrey16: return std::make_unique<PlainRowFilter<PixelOf<uint16_t, int64_t, 1>>>(across);
+    case kFormat24: return std::make_unique<PlainRowFilter<PixelOf<uint8_t, int32_t, 3>>>(choice);
+    case kFormat32: return std::make_unique<PlainRowFilter<PixelOf<uint8_t, int32_t, 4>>>(choice);
+    case kFormatGrey16: return std::make_unique<PlainRowFilter<PixelOf<uint16_t, int64_t, 1>>>(choice);
     case kFormat64:
       if (choice.singlePrecision)
-        return std::make_unique<PlainRowFilter<PixelOf<uint16_t, float, 4>>>(across);
-      return std::make_unique<PlainRowFilter<PixelOf<uint16_t, int64_t, 4>>>(across);
-    default: return std::make_unique<PlainRowFilter<PixelOf<uint8_t, int32_t, 1>>>(across);
+        return std::make_unique<PlainRowFilter<PixelOf<uint16_t, float, 4>>>(choice);
+      return std::make_unique<PlainRowFilter<PixelOf<uint16_t, int64_t, 4>>>(choice);
+    default: return std::make_unique<PlainRowFilter<PixelOf<uint8_t, int32_t, 1>>>(choice);
   }
+}
+
+std::unique_ptr<RowFilter> MakeRowFilter(const RowFilterChoice& choice) {
+  auto wide = MakeWideRowFilter(choice);
+  return wide ? std::move(wide) : MakePlainRowFilter(choice);
 }

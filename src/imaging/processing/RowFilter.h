@@ -1,5 +1,5 @@
-// The arithmetic of the resampler: rows are first filtered across, to the output's columns, and then down,
-// several of them into one row of the output.
+// The arithmetic of the resampler. Source rows are filtered across, to the output's columns, four at a time;
+// then such groups of rows are filtered down into the rows of the output.
 #pragma once
 
 #include <memory>
@@ -14,24 +14,28 @@ struct Columns {
 
 class RowFilter {
  public:
-  static constexpr int kMaxRows = 4;
+  static constexpr int kGroup = 4;     // rows
+  static constexpr int kReadsOn = 16;  // bytes that may be read behind a source row
 
   virtual ~RowFilter() = default;
 
-  // What a pixel takes between the two steps.
-  virtual int GetFilteredBytes() const = 0;
-  // Filters `count` source rows, at most kMaxRows, to some columns of the output. Room for 8 pixels more lies
-  // behind each filtered row.
-  virtual void Across(const uint8_t* const* rows, int count, Columns columns,
-                      uint8_t* const* filtered) const = 0;
-  // rows[k] is the filtered row of the k-th contribution; the target starts at the first column.
-  virtual void Down(ContributionList list, const uint8_t* const* rows, int width, uint8_t* target) const = 0;
+  // The memory for one group of so many columns.
+  virtual size_t GetGroupBytes(int width) const = 0;
+  virtual void Across(const uint8_t* const rows[kGroup], Columns columns, uint8_t* group) const = 0;
+  // Makes row y of the output, from the group with the first row that contributes to it onwards. The target
+  // starts at the groups' first column.
+  virtual void Down(int y, const uint8_t* const* groups, int width, uint8_t* target) const = 0;
 };
 
 struct RowFilterChoice {
-  DIBPixelFormat format;        // 8-bit, 16-bit grey, 24, 32 or 64 bits
-  bool singlePrecision = true;  // sums for 64 bits
+  DIBPixelFormat format;                   // 8-bit, 16-bit grey, 24, 32 or 64 bits
+  bool singlePrecision = true;             // sums for 64 bits
+  const ContributionTable &across, &down;  // outlive the filter
 };
 
-// The plain loops. The table outlives the filter.
-std::unique_ptr<RowFilter> MakePlainRowFilter(const RowFilterChoice& choice, const ContributionTable& across);
+// The fastest one for this machine.
+std::unique_ptr<RowFilter> MakeRowFilter(const RowFilterChoice& choice);
+// The plain loops.
+std::unique_ptr<RowFilter> MakePlainRowFilter(const RowFilterChoice& choice);
+// With 256-bit registers, for 24 and 32 bits; null where the machine has none.
+std::unique_ptr<RowFilter> MakeWideRowFilter(const RowFilterChoice& choice);

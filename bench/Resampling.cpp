@@ -1,0 +1,186 @@
+// Reducing a 24-megapixel picture. zimg gets its channels as planes, the way it works; libvips always makes a
+// new picture.
+#include <omp.h>
+#include <vips/vips.h>
+#include <zimg.h>
+
+#include <cmath>
+#include <cstdlib>
+
+#include "bench/Compare.h"
+#include "imaging/core/DIBFactory.h"
+#include "imaging/core/ParallelRows.h"
+#include "imaging/processing/Resample.h"
+
+namespace {
+
+constexpr int kWidth = 6000, kHeight = 4000;
+
+struct Kernel {
+  const char* name;
+  ResampleMethod ours;
+  VipsKernel vips;
+  zimg_resample_filter_e zimg;
+  double a, b;
+};
+constexpr Kernel kKernels[] = {
+    {"Lanczos3", kResampleLanczos3, VIPS_KERNEL_LANCZOS3, ZIMG_RESIZE_LANCZOS, 3, NAN},
+    {"Mitchell", kResampleMitchell, VIPS_KERNEL_MITCHELL, ZIMG_RESIZE_BICUBIC, 1.0 / 3, 1.0 / 3}};
+
+// Soft slopes and fine detail under the noise of a sensor.
+CDIBHandle MakePicture(int bits) {
+  CDIBHandle dib = NewDIB({.width = kWidth, .height = kHeight, .bits = bits});
+  int channels = bits / 8;
+  ParallelRows(kHeight, [&](int y, int) {
+    uint32_t noise = y * 2654435761u + 1;
+    for (int x = 0; x < kWidth; ++x) {
+      double light = 128 + 60 * std::sin(x / 300.0) * std::cos(y / 500.0) + 30 * std::sin(x * y / 90000.0);
+      for (int c = 0; c < channels; ++c) {
+        noise = noise * 1664525 + 1013904223;
+        dib->GetRow(y)[x * channels + c] = static_cast<BYTE>(light + c * 10 + (noise >> 24) / 16.0);
+      }
+    }
+  });
+  return dib;
+}
+
+class Planes {
+ public:
+  Planes(int width, int height, int count)
+      : m_stride((width + 63) / 64 * 64),
+        m_height(height),
+        m_count(count),
+        m_data(static_cast<BYTE*>(std::aligned_alloc(64, size_t{1} * m_stride * height * count))) {}
+  ~Planes() { std::free(m_data); }
+  Planes(const Planes&) = delete;
+
+  explicit Planes(const CDIBHandle& dib) : Planes(dib->GetWidth(), dib->GetHeight(), dib->GetBitCount() / 8) {
+    ParallelRows(m_height, [&](int y, int) {
+      for (int x = 0; x < dib->GetWidth(); ++x)
+        for (int c = 0; c < m_count; ++c) Row(c, y)[x] = dib->GetRow(y)[x * m_count + c];
+    });
+  }
+
+  int GetCount() const { return m_count; }
+  int GetStride() const { return m_stride; }
+  BYTE* Row(int plane, int y) const { return m_data + (size_t{1} * plane * m_height + y) * m_stride; }
+
+ private:
+  int m_stride, m_height, m_count;
+  BYTE* m_data;
+};
+
+// `shift` moves the places that are read, in pixels of the source.
+void ReduceWithZimg(const Planes& source, const Planes& result, SIZE size, const Kernel& kernel, int threads,
+                    double shiftX = 0, double shiftY = 0) {
+  ParallelRows({.count = threads, .threads = threads}, [&](int part, int) {
+    int first = size.cy * part / threads, end = size.cy * (part + 1) / threads;
+    zimg_image_format from, to;
+    zimg_image_format_default(&from, ZIMG_API_VERSION);
+    from.width = kWidth, from.height = kHeight;
+    from.pixel_type = ZIMG_PIXEL_BYTE, from.pixel_range = ZIMG_RANGE_FULL;
+    to = from;
+    to.width = size.cx, to.height = end - first;
+    double step = static_cast<double>(kHeight) / size.cy;
+    from.active_region = {shiftX, first * step + shiftY, kWidth, (end - first) * step};
+
+    zimg_graph_builder_params params;
+    zimg_graph_builder_params_default(&params, ZIMG_API_VERSION);
+    params.resample_filter = kernel.zimg;
+    params.filter_param_a = kernel.a, params.filter_param_b = kernel.b;
+    params.cpu_type = ZIMG_CPU_AUTO_64B;
+    auto* graph = zimg_filter_graph_build(&from, &to, &params);
+    size_t scratchSize;
+    zimg_filter_graph_get_tmp_size(graph, &scratchSize);
+    void* scratch = std::aligned_alloc(64, (scratchSize + 63) / 64 * 64);
+    for (int c = 0; c < source.GetCount(); ++c) {
+      zimg_image_buffer_const in = {ZIMG_API_VERSION, {}};
+      in.plane[0] = {source.Row(c, 0), source.GetStride(), ZIMG_BUFFER_MAX};
+      zimg_image_buffer out = {ZIMG_API_VERSION, {}};
+      out.plane[0] = {result.Row(c, first), result.GetStride(), ZIMG_BUFFER_MAX};
+      zimg_filter_graph_process(graph, &in, &out, scratch, nullptr, nullptr, nullptr, nullptr);
+    }
+    std::free(scratch);
+    zimg_filter_graph_free(graph);
+  });
+}
+
+void ReduceWithVips(const CDIBHandle& source, SIZE size, const Kernel& kernel) {
+  VipsImage* in = vips_image_new_from_memory(source->GetBits(), source->GetImageSize(), kWidth, kHeight,
+                                             source->GetBitCount() / 8, VIPS_FORMAT_UCHAR);
+  VipsImage* out;
+  vips_resize(in, &out, static_cast<double>(size.cx) / kWidth, "vscale",
+              static_cast<double>(size.cy) / kHeight, "kernel", kernel.vips, "gap", 0.0, nullptr);
+  size_t length;
+  g_free(vips_image_write_to_memory(out, &length));
+  g_object_unref(out);
+  g_object_unref(in);
+}
+
+// Our reductions read places that lie up to half an output pixel before zimg's, so zimg's are moved there.
+std::string Difference(const CDIBHandle& ours, const Planes& source, const Kernel& kernel) {
+  SIZE size = ours->GetSize();
+  Planes theirs(size.cx, size.cy, source.GetCount());
+  ReduceWithZimg(source, theirs, size, kernel, 1, 0.5 - 0.5 * kWidth / size.cx,
+                 0.5 - 0.5 * kHeight / size.cy);
+  int largest = 0;
+  double sum = 0;
+  for (int y = 0; y < size.cy; ++y) {
+    for (int i = 0; i < size.cx * source.GetCount(); ++i) {
+      int difference =
+          std::abs(ours->GetRow(y)[i] - theirs.Row(i % source.GetCount(), y)[i / source.GetCount()]);
+      largest = std::max(largest, difference);
+      sum += difference;
+    }
+  }
+  char text[80];
+  std::snprintf(text, sizeof text, "differing by %.2f levels, at most %d",
+                sum / size.cy / size.cx / source.GetCount(), largest);
+  return text;
+}
+
+void CompareAll(const CDIBHandle& picture, int width, const Kernel& kernel, int threads, bool fresh) {
+  omp_set_num_threads(threads);
+  vips_concurrency_set(threads);
+  SIZE size = {width, width * kHeight / kWidth};
+  Planes source(picture), planes(size.cx, size.cy, source.GetCount());
+  CResampleParams params;
+  params.width = size.cx, params.height = size.cy;
+  params.method = kernel.ours;
+  if (!fresh) params.m_dibOutput = NewDIB({size.cx, size.cy, picture->GetBitCount()});
+
+  char name[100];
+  std::snprintf(name, sizeof name, "reduce %d bits to %s%d, %s, %d thread%s", picture->GetBitCount(),
+                fresh ? "a new picture of " : "", width, kernel.name, threads, threads > 1 ? "s" : "");
+  bench::Work work = {.name = name, .amount = kWidth * kHeight / 1e6, .unit = "MP/s"};
+  work.ours = [&] { CResample().Run(picture, &params); };
+  work.peer = "zimg";
+  work.theirs = [&] {
+    if (!fresh) return ReduceWithZimg(source, planes, size, kernel, threads);
+    ReduceWithZimg(source, Planes(size.cx, size.cy, source.GetCount()), size, kernel, threads);
+  };
+  work.difference = Difference(CResample().Run(picture, &params), source, kernel);
+  bench::Compare(work);
+  work.peer = "libvips";
+  work.theirs = [&] { ReduceWithVips(picture, size, kernel); };
+  work.difference.clear();
+  bench::Compare(work);
+}
+
+}  // namespace
+
+int main(int, char** arguments) {
+  VIPS_INIT(arguments[0]);
+  vips_cache_set_max(0);  // or it answers from memory
+  CDIBFactory::Startup();
+  int cores = GetOmpMaxThreads();
+  for (int bits : {24, 32}) {
+    CDIBHandle picture = MakePicture(bits);
+    for (int width : {2048, 160}) {
+      for (const Kernel& kernel : kKernels)
+        for (int threads : {1, cores}) CompareAll(picture, width, kernel, threads, false);
+    }
+    for (int threads : {1, cores}) CompareAll(picture, 2048, kKernels[0], threads, true);
+  }
+  CDIBFactory::Shutdown();
+}
