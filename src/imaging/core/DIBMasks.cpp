@@ -1,0 +1,92 @@
+#include "imaging/core/DIBMasks.h"
+
+#include <algorithm>
+#include <atomic>
+#include <cmath>
+
+#include "imaging/core/DIBFactory.h"
+#include "imaging/core/ParallelRows.h"
+
+namespace {
+
+bool IsMask(const CDIBHandle& dib) { return dib && dib->GetBitCount() == 8; }
+
+// The value at a distance from the start of a gradient of this length, negative before it.
+BYTE GradientAt(double distance, double length) {
+  double toStart = std::abs(distance), toEnd = std::abs(distance - length);
+  if (toStart + toEnd > length + 1) return toStart < toEnd ? 255 : 0;
+  double share = toStart / length;
+  return static_cast<BYTE>(std::lrint(static_cast<float>(std::exp(-share * share / 0.2) * 255)));
+}
+
+int SumNeighbours(const BYTE* pixel, int stride) {
+  int sum = 0;
+  for (int y : {-stride, 0, stride}) sum += pixel[y - 1] + pixel[y] + pixel[y + 1];
+  return sum - *pixel;
+}
+
+template <class T>
+bool IsAlphaAll(const T* row, int width, T value) {
+  T differing = 0;
+  for (int x = 0; x < width; ++x) differing |= row[4 * x + 3] ^ value;
+  return differing == 0;
+}
+
+bool IsAlphaAll(const CDIBHandle& image, bool opaque) {
+  if (!image || !image->HasAlpha()) return false;
+  int width = image->GetWidth(), height = image->GetHeight();
+  std::atomic<bool> all = true;
+  ParallelRows({.count = height, .threads = ThreadsForPixels(int64_t{width} * height)}, [&](int y, int) {
+    if (!all) return;
+    const BYTE* row = image->GetRow(y);
+    bool same = image->Is16BitPerChannel()
+                    ? IsAlphaAll<WORD>(reinterpret_cast<const WORD*>(row), width, opaque ? 65535 : 0)
+                    : IsAlphaAll<BYTE>(row, width, opaque ? 255 : 0);
+    if (!same) all = false;
+  });
+  return all;
+}
+
+}  // namespace
+
+CDIBHandle CreateGradientMaskDIB(SIZE size, POINT from, POINT to, const Progress& progress) {
+  double left = from.x, top = from.y;
+  double dx = to.x - left, dy = to.y - top, length = std::hypot(dx, dy);
+  CDIBHandle mask = length > 0 ? NewDIB({.width = size.cx, .height = size.cy, .bits = 8}) : CDIBHandle();
+  if (!mask) return {};
+  auto report = [&](int y, int) { return y % 10 != 0 || progress.Report(y, size.cy); };
+  bool done = ParallelRows({.count = size.cy, .report = report}, [&](int y, int) {
+    BYTE* row = mask->GetRow(y);
+    for (int x = 0; x < size.cx; ++x) {
+      row[x] = GradientAt(((x - left) * dx + (y - top) * dy) / length, length);
+    }
+  });
+  return done ? mask : CDIBHandle();
+}
+
+bool MarkMaskEdges(const CDIBHandle& mask, const CDIBHandle& target) {
+  if (!IsMask(mask) || !IsMask(target) || !mask->IsSameSize(target)) return false;
+  for (int y = 1; y < mask->GetHeight() - 1; ++y) {
+    const BYTE* row = mask->GetRow(y);
+    for (int x = 1; x < mask->GetWidth() - 1; ++x) {
+      if (!row[x]) continue;
+      int sum = SumNeighbours(row + x, mask->GetStride());
+      if (sum > 0 && sum < 8 * 255) target->GetRow(y)[x] = 80;
+    }
+  }
+  return true;
+}
+
+bool AddMaskToDIB(const CDIBHandle& image, const CDIBHandle& mask) {
+  if (!IsMask(mask) || !mask->IsSameSize(image) || image->GetPixelFormat() != kFormat24) return false;
+  for (int y = 0; y < image->GetHeight(); ++y) {
+    BYTE* channel = image->GetRow(y);
+    for (int x = 0; x < 3 * image->GetWidth(); ++x, ++channel) {
+      *channel = static_cast<BYTE>(std::clamp(*channel + mask->GetRow(y)[x / 3] - 98, 0, 255));
+    }
+  }
+  return true;
+}
+
+bool IsAlphaOpaque(const CDIBHandle& image) { return IsAlphaAll(image, true); }
+bool IsAlphaTransparent(const CDIBHandle& image) { return IsAlphaAll(image, false); }
