@@ -64,6 +64,11 @@ LONG CompareFileTime(const FILETIME* a, const FILETIME* b) {
   return (left > right) - (left < right);
 }
 
+DWORD GetTickCount() {
+  auto time = std::chrono::steady_clock::now().time_since_epoch();
+  return static_cast<DWORD>(std::chrono::duration_cast<std::chrono::milliseconds>(time).count());
+}
+
 BOOL QueryPerformanceCounter(LARGE_INTEGER* count) {
   count->QuadPart = steady_clock::now().time_since_epoch().count();
   return TRUE;

@@ -14,3 +14,6 @@ LONG CompareFileTime(const FILETIME* a, const FILETIME* b);  // -1, 0 or 1
 
 BOOL QueryPerformanceCounter(LARGE_INTEGER* count);
 BOOL QueryPerformanceFrequency(LARGE_INTEGER* perSecond);
+
+// Milliseconds since some moment before the process began. Starts anew after 49 days.
+DWORD GetTickCount();

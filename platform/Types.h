@@ -57,12 +57,14 @@ inline constexpr int MAX_PATH = 260;
 
 struct POINT {
   LONG x, y;
+  bool operator==(const POINT&) const = default;
 };
 struct SIZE {
   LONG cx, cy;
 };
 struct RECT {
   LONG left, top, right, bottom;
+  bool operator==(const RECT&) const = default;
 };
 
 // 100 ns steps since 1601, UTC.

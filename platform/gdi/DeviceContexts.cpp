@@ -5,6 +5,7 @@
 
 #include "platform/Setup.h"
 #include "platform/gdi/Objects.h"
+#include "platform/window/WindowContext.h"
 
 using namespace platform;
 
@@ -91,11 +92,15 @@ std::shared_ptr<DeviceContext> platform::DrawingTarget(HDC context) {
 }
 
 HDC GetDC(HWND window) {
-  if (window || s_screenDpi == 0) return Fail(ERROR_INVALID_HANDLE, nullptr);
+  if (window) return GetWindowContext(window);
+  if (s_screenDpi == 0) return Fail(ERROR_INVALID_HANDLE, nullptr);
   return NewHandle<HDC>(std::make_shared<DeviceContext>());
 }
 
-int ReleaseDC(HWND, HDC context) { return DeleteDC(context); }
+int ReleaseDC(HWND, HDC context) {
+  GiveBackContext(context);
+  return DeleteDC(context);
+}
 
 HDC CreateCompatibleDC(HDC context) {
   if (context && !FromHandle<DeviceContext>(context)) return nullptr;

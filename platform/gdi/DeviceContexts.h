@@ -21,7 +21,8 @@ inline constexpr int NULLREGION = 1;
 inline constexpr int SIMPLEREGION = 2;
 inline constexpr int COMPLEXREGION = 3;
 
-// The screen's context, for a null window. It tells about the screen and can't be drawn on.
+// A window's client area. A null window gives the screen's context, which tells about the screen and can't be
+// drawn on.
 HDC GetDC(HWND window);
 int ReleaseDC(HWND window, HDC context);
 

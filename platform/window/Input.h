@@ -10,10 +10,12 @@ inline constexpr int VK_END = 0x23, VK_HOME = 0x24, VK_LEFT = 0x25, VK_UP = 0x26
 inline constexpr int VK_DOWN = 0x28, VK_INSERT = 0x2D, VK_DELETE = 0x2E, VK_F1 = 0x70, VK_F4 = 0x73;
 inline constexpr int VK_F5 = 0x74, VK_F10 = 0x79;
 
-inline constexpr int MK_LBUTTON = 0x01, MK_RBUTTON = 0x02, MK_SHIFT = 0x04, MK_CONTROL = 0x08, MK_MBUTTON = 0x10;
+inline constexpr int MK_LBUTTON = 0x01, MK_RBUTTON = 0x02, MK_SHIFT = 0x04, MK_CONTROL = 0x08,
+                     MK_MBUTTON = 0x10;
 
 // Where a mouse is on a window, as WM_NCHITTEST answers it.
-inline constexpr int HTTRANSPARENT = -1, HTNOWHERE = 0, HTCLIENT = 1, HTHSCROLL = 6, HTVSCROLL = 7, HTBORDER = 18;
+inline constexpr int HTTRANSPARENT = -1, HTNOWHERE = 0, HTCLIENT = 1, HTHSCROLL = 6, HTVSCROLL = 7,
+                     HTBORDER = 18;
 inline constexpr int MA_ACTIVATE = 1, MA_NOACTIVATE = 3;
 
 HWND GetFocus();

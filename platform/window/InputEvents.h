@@ -1,5 +1,5 @@
-// What the user does, as a desktop tells it. Each call only puts it in the queue, in order with what is posted;
-// windows learn of it when they get there. From the windows' thread.
+// What the user does, as a desktop tells it. Each call only puts it in the queue, in order with what is
+// posted; windows learn of it when they get there. From the windows' thread.
 #pragma once
 
 #include <string>

@@ -128,12 +128,13 @@ LRESULT SendDlgItemMessageW(HWND parent, int id, UINT message, WPARAM wParam, LP
 BOOL GetMessageW(MSG* message, HWND window, UINT first, UINT last);
 inline constexpr UINT PM_NOREMOVE = 0, PM_REMOVE = 1;
 BOOL PeekMessageW(MSG* message, HWND window, UINT first, UINT last, UINT remove);
-// Posts the character of a key that has one of its own: Enter, Escape, Tab and the like. Letters come as typed text.
+// Posts the character of a key that has one of its own: Enter, Escape, Tab and the like. Letters come as
+// typed text.
 BOOL TranslateMessage(const MSG* message);
 LRESULT DispatchMessageW(const MSG* message);
 void PostQuitMessage(int code);
 
-// From any thread; identifiers are the window's own, and 0 is one. Callers pass no callback. 0 for a window that
-// isn't there.
+// From any thread; identifiers are the window's own, and 0 is one. Callers pass no callback. 0 for a window
+// that isn't there.
 UINT_PTR SetTimer(HWND window, UINT_PTR id, UINT milliseconds, void* callback);
 BOOL KillTimer(HWND window, UINT_PTR id);

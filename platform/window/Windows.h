@@ -1,5 +1,5 @@
-// Windows: their classes, making and ending them, and what each one keeps. All windows belong to one thread, the
-// first that makes one.
+// Windows: their classes, making and ending them, and what each one keeps. All windows belong to one thread,
+// the first that makes one.
 #pragma once
 
 #include "platform/Types.h"
@@ -49,8 +49,8 @@ struct WNDCLASSEXW {
   HICON hIconSm;
 };
 
-// Classes are found by name and module, then among those that were registered without a module. A second one of
-// the same pair is refused.
+// Classes are found by name and module, then among those that were registered without a module. A second one
+// of the same pair is refused.
 WORD RegisterClassExW(const WNDCLASSEXW* description);
 BOOL GetClassInfoExW(HINSTANCE module, const char16_t* name, WNDCLASSEXW* description);
 int GetClassNameW(HWND window, char16_t* name, int size);
@@ -69,8 +69,9 @@ struct CREATESTRUCTW {
 inline constexpr int CW_USEDEFAULT = INT32_MIN;
 
 // The menu of a child window is its identifier.
-HWND CreateWindowExW(DWORD exStyle, const char16_t* className, const char16_t* text, DWORD style, int x, int y,
-                     int width, int height, HWND parent, HMENU menu, HINSTANCE module, void* parameter);
+HWND CreateWindowExW(DWORD exStyle, const char16_t* className, const char16_t* text, DWORD style, int x,
+                     int y, int width, int height, HWND parent, HMENU menu, HINSTANCE module,
+                     void* parameter);
 BOOL DestroyWindow(HWND window);
 BOOL IsWindow(HWND window);
 

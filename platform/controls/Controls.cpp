@@ -1,0 +1,7 @@
+#include "platform/controls/Controls.h"
+
+namespace platform {
+
+void RegisterControls() {}
+
+}  // namespace platform

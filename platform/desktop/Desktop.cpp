@@ -1,0 +1,43 @@
+#include "platform/desktop/Desktop.h"
+
+#include <dlfcn.h>
+
+#include <atomic>
+#include <mutex>
+
+#include "platform/Debug.h"
+#include "platform/Unicode.h"
+
+namespace platform {
+
+static std::atomic<Desktop*> s_desktop = nullptr;
+
+// The windows' library is large and needs a screen, so it stays away until a window is wanted. It can't be
+// unloaded: its types and threads last as long as the process.
+static Desktop* LoadDesktop() {
+  Dl_info self;
+  if (!dladdr(reinterpret_cast<const void*>(&LoadDesktop), &self)) return nullptr;
+  std::string path = self.dli_fname;
+  path = path.substr(0, path.rfind('/') + 1) + "libplatform_desktop.so";
+  void* library = dlopen(path.c_str(), RTLD_NOW | RTLD_LOCAL | RTLD_NODELETE);
+  if (!library) {
+    OutputDebugStringW(Utf16(dlerror()).c_str());
+    return nullptr;
+  }
+  auto create = reinterpret_cast<CreateDesktopFunction*>(dlsym(library, "CreateDesktop"));
+  return create ? create() : nullptr;
+}
+
+Desktop* GetDesktop() {
+  if (Desktop* desktop = s_desktop) return desktop;
+  static std::mutex s_lock;
+  static Desktop* s_real = nullptr;
+  std::lock_guard guard(s_lock);
+  if (!s_real) s_real = LoadDesktop();
+  if (s_real) s_desktop = s_real;
+  return s_real;
+}
+
+void UseDesktop(Desktop* desktop) { s_desktop = desktop; }
+
+}  // namespace platform
