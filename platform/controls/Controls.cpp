@@ -1,7 +1,13 @@
 #include "platform/controls/Controls.h"
 
+#include "platform/controls/Control.h"
+
 namespace platform {
 
-void RegisterControls() {}
+void RegisterControls() {
+  RegisterButton();
+  RegisterStatic();
+  RegisterEdit();
+}
 
 }  // namespace platform

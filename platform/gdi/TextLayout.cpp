@@ -110,6 +110,32 @@ int TextLayout::GetWidth() const {
   return width;
 }
 
+std::vector<CaretStop> TextLayout::GetCaretStops() const {
+  std::vector<CaretStop> stops;
+  int count;
+  const PangoLogAttr* places = pango_layout_get_log_attrs_readonly(m_layout.get(), &count);
+  std::unique_ptr<PangoLayoutIter, Freed<PangoLayoutIter, pango_layout_iter_free>> next(
+      pango_layout_get_iter(m_layout.get()));
+  int line = 0, character = 0, length = static_cast<int>(m_text.size());
+  PangoLayoutLine* lineNow = pango_layout_iter_get_line_readonly(next.get());
+  while (character < length) {
+    if (PangoLayoutLine* at = pango_layout_iter_get_line_readonly(next.get()); at != lineNow) {
+      lineNow = at;
+      ++line;
+    }
+    PangoRectangle box;
+    pango_layout_iter_get_char_extents(next.get(), &box);
+    if (places++->is_cursor_position) stops.push_back({line, character, PANGO_PIXELS(box.x)});
+    auto half = [&](int i, int kind) {
+      return i < length && (m_text[static_cast<size_t>(i)] & 0xFC00) == kind;
+    };
+    character += half(character, 0xD800) && half(character + 1, 0xDC00) ? 2 : 1;
+    if (!pango_layout_iter_next_char(next.get())) break;
+  }
+  stops.push_back({CountLines() - 1, length, GetWidth(CountLines() - 1)});
+  return stops;
+}
+
 void TextLayout::Draw(const DrawingState& dc, int line, int x, int baseline) const {
   PangoRectangle ink;
   pango_layout_line_get_pixel_extents(GetLine(line), &ink, nullptr);

@@ -3,6 +3,7 @@
 
 #include <memory>
 #include <string>
+#include <vector>
 
 #include "platform/gdi/Objects.h"
 
@@ -10,6 +11,11 @@ using PangoLayout = struct _PangoLayout;
 using PangoLayoutLine = struct _PangoLayoutLine;
 
 namespace platform {
+
+// A place where a caret can stand: before that character, so far from the left end of the line.
+struct CaretStop {
+  int line, character, x;
+};
 
 class TextLayout {
  public:
@@ -20,6 +26,9 @@ class TextLayout {
   int GetWidth(int line) const;
   // Of the widest line.
   int GetWidth() const;
+
+  // In the order of the text; the last one is behind it.
+  std::vector<CaretStop> GetCaretStops() const;
 
   // Draws a line with its left end and its base there on the surface. Text that is underlined or struck out
   // gets its strokes.

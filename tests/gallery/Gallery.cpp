@@ -1,0 +1,98 @@
+// Shows the standard controls in their states: on the screen, or as a picture when a file is named.
+//   gallery [picture.png [dots per inch]]
+#include <cstdlib>
+#include <string>
+
+#include "platform/Setup.h"
+#include "platform/controls/Button.h"
+#include "platform/controls/Edit.h"
+#include "platform/controls/SoftShapes.h"
+#include "platform/controls/Static.h"
+#include "platform/desktop/MemoryDesktop.h"
+#include "platform/window/Input.h"
+#include "platform/window/Messages.h"
+#include "platform/window/SystemSettings.h"
+#include "platform/window/Windows.h"
+
+using namespace platform;
+
+namespace {
+
+HWND g_page;
+
+LRESULT Procedure(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
+  if (message == WM_DESTROY) PostQuitMessage(0);
+  return DefWindowProcW(window, message, wParam, lParam);
+}
+
+HWND Add(const char16_t* name, const char16_t* text, DWORD style, int x, int y, int width, int height,
+         DWORD exStyle = 0) {
+  return CreateWindowExW(exStyle, name, text, WS_CHILD | WS_VISIBLE | style, Scaled(x), Scaled(y),
+                         Scaled(width), Scaled(height), g_page, nullptr, nullptr, nullptr);
+}
+
+HWND AddButtons(int x) {
+  Add(u"Button", u"继续", BS_PUSHBUTTON, x, 20, 95, 26);
+  Add(u"Button", u"确定", BS_DEFPUSHBUTTON, x, 54, 95, 26);
+  Add(u"Button", u"取消", WS_DISABLED, x, 88, 95, 26);
+  HWND focused = Add(u"Button", u"帮助(&H)", BS_PUSHBUTTON, x, 122, 95, 26);
+  SendMessageW(Add(u"Button", u"上传相片至新专辑", BS_AUTORADIOBUTTON, x + 115, 20, 180, 18), BM_SETCHECK, 1,
+               0);
+  Add(u"Button", u"上传相片至已存在专辑", BS_AUTORADIOBUTTON, x + 115, 44, 180, 18);
+  SendMessageW(Add(u"Button", u"记住我的选择", BS_AUTOCHECKBOX, x + 115, 72, 180, 18), BM_SETCHECK, 1, 0);
+  Add(u"Button", u"不再询问", BS_AUTOCHECKBOX, x + 115, 96, 180, 18);
+  SendMessageW(Add(u"Button", u"不可用", BS_AUTOCHECKBOX | WS_DISABLED, x + 115, 120, 180, 18), BM_SETCHECK,
+               1, 0);
+  Add(u"Button", u"专辑", BS_GROUPBOX, x - 10, 2, 310, 156);
+  return focused;
+}
+
+void AddFields(int x, int y) {
+  constexpr DWORD kEdge = WS_EX_CLIENTEDGE;
+  Add(u"Static", u"名称：", 0, x, y + 4, 60, 16);
+  Add(u"Edit", u"夏天的照片 Summer 2024", ES_AUTOHSCROLL, x + 60, y, 230, 23, kEdge);
+  Add(u"Static", u"显示位置：", 0, x, y + 34, 60, 16);
+  Add(u"Edit", u"只读的文字", ES_AUTOHSCROLL | ES_READONLY, x + 60, y + 30, 230, 23, kEdge);
+  Add(u"Static", u"说明：", WS_DISABLED, x, y + 64, 60, 16);
+  Add(u"Edit",
+      u"第一行\r\n第二行比较长，会在边缘处自动换行，因为这里没有水平滚动。\r\nThe quick brown fox jumps over "
+      u"the "
+      u"lazy dog.\r\n\r\n第五行\r\n第六行",
+      ES_MULTILINE | ES_AUTOVSCROLL | ES_WANTRETURN | WS_VSCROLL, x + 60, y + 60, 230, 72, kEdge);
+}
+
+}  // namespace
+
+int main(int count, char** arguments) {
+  std::string file = count > 1 ? arguments[1] : "";
+  std::unique_ptr<MemoryDesktop> memory;
+  if (!file.empty()) {
+    memory = std::make_unique<MemoryDesktop>();
+    SetScreenDpi(count > 2 ? std::atoi(arguments[2]) : 96);
+  }
+  WNDCLASSEXW description = {};
+  description.cbSize = sizeof(description);
+  description.lpfnWndProc = Procedure;
+  description.hbrBackground = GetSysColorBrush(COLOR_3DFACE);
+  description.lpszClassName = u"Gallery";
+  RegisterClassExW(&description);
+  g_page = CreateWindowExW(0, u"Gallery", u"Gallery", WS_CAPTION | WS_SYSMENU, 100, 100,
+                           Scaled(680), Scaled(420), nullptr, nullptr, nullptr, nullptr);
+  if (!g_page) return 1;
+  HWND focused = AddButtons(20);
+  AddFields(20, 180);
+  ShowWindow(g_page, SW_SHOW);
+  SetFocus(focused);
+  if (memory) {
+    memory->RunUntilIdle();
+    bool isSaved = memory->SavePicture(g_page, file);
+    DestroyWindow(g_page);
+    return isSaved ? 0 : 1;
+  }
+  MSG message;
+  while (GetMessageW(&message, nullptr, 0, 0) > 0) {
+    TranslateMessage(&message);
+    DispatchMessageW(&message);
+  }
+  return 0;
+}
