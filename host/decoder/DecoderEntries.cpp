@@ -1,0 +1,172 @@
+// What the module's decoder face exports.
+#include <cstring>
+#include <new>
+
+#include "host/decoder/Failure.h"
+#include "host/decoder/Formats.h"
+#include "metadata/MetadataList.h"
+#include "platform/Files.h"
+
+#define ENTRY extern "C" __attribute__((visibility("default"))) int
+
+namespace {
+
+struct OpenImage {
+  const Format* format = nullptr;
+  std::vector<BYTE> content;  // of a file that came by its name alone
+  std::unique_ptr<CPictureFile> file;
+};
+
+// The one place where failures become numbers.
+template <class Work>
+int Answer(const Work& work) {
+  try {
+    work();
+    return 0;
+  } catch (CFailure failure) {
+    return failure.code;
+  } catch (const std::bad_alloc&) {
+    return CFailure::TooLarge;
+  } catch (const std::length_error&) {
+    return CFailure::TooLarge;
+  }
+}
+
+std::vector<BYTE> ReadWhole(const char16_t* name) {
+  std::vector<BYTE> content;
+  HANDLE file =
+      CreateFileW(name, GENERIC_READ, FILE_SHARE_READ | FILE_SHARE_WRITE, nullptr, OPEN_EXISTING, 0, nullptr);
+  if (file == INVALID_HANDLE_VALUE) return content;
+  LARGE_INTEGER size{};
+  DWORD read = 0;
+  if (GetFileSizeEx(file, &size) && size.QuadPart <= UINT32_MAX) {
+    content.resize(static_cast<size_t>(size.QuadPart));
+    ReadFile(file, content.data(), static_cast<DWORD>(content.size()), &read, nullptr);
+  }
+  CloseHandle(file);
+  content.resize(read);
+  return content;
+}
+
+CPictureFile& GetFile(void* image, DWORD page) {
+  CPictureFile& file = *static_cast<OpenImage*>(image)->file;
+  if (page >= file.CountPages()) throw CFailure{CFailure::NoSuchPage};
+  return file;
+}
+
+struct ListRelease {
+  void operator()(MD_MetadataList* list) const { list->Release(); }
+};
+
+// The kinds of metadata that the page has, for a caller who takes them.
+void GiveKinds(const CPictureFile& file, DWORD page, DWORD flag, DWORD& flags, int32_t& count,
+               HGLOBAL& kinds) {
+  bool isWanted = flags & flag;
+  flags &= ~flag;
+  count = 0;
+  kinds = nullptr;
+  if (!isWanted) return;
+  std::unique_ptr<MD_MetadataList, ListRelease> list(new CMetadataList);
+  AddMetadata(file.FindMetadata(page), *list);
+  if (!list->GetCount()) return;
+  kinds = GlobalAlloc(GPTR, list->GetCount() * sizeof(GUID));
+  if (!kinds) return;
+  flags |= flag;
+  for (; count < list->GetCount(); ++count) {
+    MD_MetadataItem* item = list->GetItem(count);
+    item->GetTypeId(static_cast<GUID*>(kinds) + count);
+    item->Release();
+  }
+}
+
+}  // namespace
+
+ENTRY IDP_Init(PlugInHostInfo*) { return 0; }
+
+ENTRY IDP_GetPlugInInfo(PlugInInfo** info) {
+  static std::vector<FormatRecord> records = [] {
+    std::vector<FormatRecord> made;
+    for (const Format& format : GetFormats()) {
+      FormatRecord& record =
+          made.emplace_back(FormatRecord{.id = format.id, .extensions = format.extensions});
+      std::strncpy(record.description, format.description, sizeof record.description - 1);
+      std::strncpy(record.shortName, format.name, sizeof record.shortName - 1);
+    }
+    return made;
+  }();
+  static PlugInInfo own{
+      .name = "标准图像格式", .count = static_cast<int32_t>(records.size()), .records = records.data()};
+  *info = &own;
+  return 0;
+}
+
+ENTRY IDP_GetSupportedMetadata(DWORD formatId, int32_t* count, const GUID** kinds) {
+  return GetMetadataKinds(formatId, count, kinds);
+}
+
+ENTRY IDP_GetError(int32_t code, char* text, DWORD size) { return GetErrorText(code, text, size); }
+
+ENTRY IDP_OpenImageW(const IDP_OpenRequestS* request, void** result) {
+  return Answer([&] {
+    auto image = std::make_unique<OpenImage>();
+    Bytes bytes(request->data, request->data ? request->size : 0);
+    if (!request->data && request->name && !(request->flags & IDP_OPEN_MEMORY))
+      bytes = image->content = ReadWhole(request->name);
+    std::string_view start(reinterpret_cast<const char*>(bytes.data()), bytes.size());
+    for (const Format& format : GetFormats()) {
+      bool isOther = !format.otherSignature.empty() && start.starts_with(format.otherSignature);
+      if (start.starts_with(format.signature) || isOther) image->format = &format;
+    }
+    if (!image->format) throw CFailure{CFailure::ForeignFile};
+    image->file = image->format->open(bytes);
+    *result = image.release();
+  });
+}
+
+ENTRY IDP_CloseImage(void* image) {
+  delete static_cast<OpenImage*>(image);
+  return 0;
+}
+
+ENTRY IDP_GetImageInfo(void* image, IDP_ImageInfoS* info) {
+  constexpr DWORD kSeveralPages = 0x01, kHasKinds = 0x40;
+  return Answer([&] {
+    CPictureFile& file = GetFile(image, 0);
+    PageShape shape = file.GetShape(0);
+    DWORD pages = file.CountPages();
+    *info = {.flags = (info->flags & kHasKinds) | (pages > 1 ? kSeveralPages : 0),
+             .formatId = static_cast<OpenImage*>(image)->format->id,
+             .width = shape.width,
+             .height = shape.height,
+             .bits = shape.bits,
+             .samples = shape.samples,
+             .pageCount = static_cast<int32_t>(pages)};
+    GiveKinds(file, 0, kHasKinds, info->flags, info->kindCount, info->kinds);
+  });
+}
+
+ENTRY IDP_GetPageInfo(void* image, DWORD page, IDP_PageInfoS* info) {
+  constexpr DWORD kGrey = 0x02, kHasKinds = 0x800;
+  return Answer([&] {
+    CPictureFile& file = GetFile(image, page);
+    PageShape shape = file.GetShape(page);
+    *info = {.flags = (info->flags & kHasKinds) | (shape.IsGrey() ? kGrey : 0),
+             .width = shape.width,
+             .height = shape.height,
+             .bits = shape.bits,
+             .samples = shape.samples};
+    GiveKinds(file, page, kHasKinds, info->flags, info->kindCount, info->kinds);
+  });
+}
+
+ENTRY IDP_PageDecode(void* image, const IDP_DecodeParamsS* params, IDP_DecodeResultS* result) {
+  return Answer([&] {
+    CPageWriter writer(*params);
+    GetFile(image, params->page).Decode(params->page, writer);
+    writer.Finish(*result);
+  });
+}
+
+ENTRY IDP_GetMetadataList(void* image, DWORD page, DWORD, uint64_t, MD_MetadataList* list) {
+  return Answer([&] { AddMetadata(GetFile(image, page).FindMetadata(page), *list); });
+}

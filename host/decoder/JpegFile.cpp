@@ -1,0 +1,164 @@
+#include <cstdio>  // first: the library's header relies on it
+
+#include <jpeglib.h>
+
+#include <algorithm>
+
+#include "host/decoder/Failure.h"
+#include "host/decoder/PictureFile.h"
+
+namespace {
+
+// The library's state. Its errors leave as exceptions: on this processor all code can be unwound, C too.
+class CDecompressor : public jpeg_decompress_struct {
+ public:
+  explicit CDecompressor(Bytes file) : jpeg_decompress_struct{} {
+    err = jpeg_std_error(&m_errors);
+    m_errors.error_exit = [](j_common_ptr) { throw CFailure{CFailure::DamagedFile}; };
+    m_errors.emit_message = [](j_common_ptr, int) {};
+    jpeg_create_decompress(this);
+    mem->max_memory_to_use = 1L << 32;
+    m_progress.progress_monitor = LimitScans;
+    progress = &m_progress;
+    try {
+      jpeg_mem_src(this, file.data(), file.size());
+      jpeg_read_header(this, TRUE);
+    } catch (...) {
+      jpeg_destroy_decompress(this);
+      throw;
+    }
+  }
+  ~CDecompressor() { jpeg_destroy_decompress(this); }
+  CDecompressor(const CDecompressor&) = delete;
+
+ private:
+  // A small file can ask for thousands of passes over a huge picture.
+  static void LimitScans(j_common_ptr info) {
+    constexpr int kMostScans = 100;
+    if (reinterpret_cast<j_decompress_ptr>(info)->input_scan_number > kMostScans)
+      throw CFailure{CFailure::DamagedFile};
+  }
+
+  jpeg_error_mgr m_errors{};
+  jpeg_progress_mgr m_progress{};
+};
+
+bool IsInkColors(const jpeg_decompress_struct& info) { return info.num_components == 4; }
+
+void InkToBgr(const BYTE* ink, bool isInverted, DWORD width, BYTE* bgr) {
+  for (DWORD x = 0; x < width; ++x, ink += 4, bgr += 3) {
+    auto light = [&](int i) { return isInverted ? ink[i] : 255 - ink[i]; };
+    for (int i = 0; i < 3; ++i) bgr[i] = static_cast<BYTE>(light(2 - i) * light(3) / 255);
+  }
+}
+
+PageShape GetShapeOf(const jpeg_decompress_struct& info, DWORD width, DWORD height) {
+  PageShape shape{.width = width, .height = height, .samples = static_cast<DWORD>(info.num_components)};
+  if (info.num_components == 1) {
+    shape.layout = Layout::Index8;
+    shape.colors = GreyRamp(8);
+  }
+  return shape;
+}
+
+class CJpegFile : public CPictureFile {
+ public:
+  explicit CJpegFile(Bytes file) : m_file(file) {
+    CDecompressor info(file);
+    m_shape = GetShapeOf(info, info.image_width, info.image_height);
+  }
+
+  PageShape GetShape(DWORD) override { return m_shape; }
+  void Decode(DWORD page, CPageWriter& writer) override;
+  MetadataBlocks FindMetadata(DWORD page) const override;
+
+ private:
+  Bytes m_file;
+  PageShape m_shape;
+};
+
+void CJpegFile::Decode(DWORD, CPageWriter& writer) {
+  CDecompressor info(m_file);
+  info.out_color_space = m_shape.samples == 1 ? JCS_GRAYSCALE : IsInkColors(info) ? JCS_CMYK : JCS_EXT_BGR;
+
+  // The library can leave out detail while it decodes, which is much faster than to scale afterwards.
+  auto isLargeEnough = [&](DWORD part) {
+    return (m_shape.width + part - 1) / part >= writer.GetWantedWidth() &&
+           (m_shape.height + part - 1) / part >= writer.GetWantedHeight();
+  };
+  if (writer.GetWantedWidth() && writer.GetWantedHeight()) {
+    while (info.scale_denom < 8 && isLargeEnough(info.scale_denom * 2)) info.scale_denom *= 2;
+  }
+
+  jpeg_start_decompress(&info);
+  writer.Start(GetShapeOf(info, info.output_width, info.output_height));
+  std::vector<BYTE> row(size_t{info.output_width} * info.output_components), bgr;
+  if (IsInkColors(info)) bgr.resize(size_t{info.output_width} * 3);
+  for (JSAMPROW pointer = row.data(); info.output_scanline < info.output_height;) {
+    jpeg_read_scanlines(&info, &pointer, 1);
+    if (!bgr.empty()) InkToBgr(row.data(), info.saw_Adobe_marker, info.output_width, bgr.data());
+    writer.Put(info.output_scanline - 1, bgr.empty() ? row.data() : bgr.data());
+  }
+}
+
+// Calls back with the kind and the content of each segment before the picture's data.
+template <class Use>
+void ForEachSegment(Bytes file, const Use& use) {
+  platform::ByteReader reader(file);
+  for (size_t at = 2;;) {
+    auto start = reader.Part(at, 4);
+    if (!start || (*start)[0] != 0xFF) return;
+    BYTE kind = (*start)[1];
+    if (kind == 0xFF) {  // padding
+      ++at;
+      continue;
+    }
+    size_t size = (*start)[2] << 8 | (*start)[3];
+    auto content = size >= 2 ? reader.Part(at + 4, size - 2) : std::nullopt;
+    if (kind == 0xDA || kind == 0xD9 || !content) return;
+    use(kind, std::string_view(reinterpret_cast<const char*>(content->data()), content->size()));
+    at += 2 + size;
+  }
+}
+
+// The one of a chain of resources: a mark, a number, a name, a size and the data, each padded to even sizes.
+std::string_view FindResource(std::string_view resources, int number) {
+  auto byte = [&](size_t i) { return static_cast<BYTE>(resources[i]); };
+  while (resources.size() >= 12 && resources.starts_with("8BIM")) {
+    size_t start = 6 + (byte(6) + 2) / 2 * 2;
+    if (start + 4 > resources.size()) break;
+    size_t size = size_t{byte(start)} << 24 | byte(start + 1) << 16 | byte(start + 2) << 8 | byte(start + 3);
+    if (size > resources.size() - start - 4) break;
+    if ((byte(4) << 8 | byte(5)) == number) return resources.substr(start + 4, size);
+    resources.remove_prefix(std::min(start + 4 + (size + 1) / 2 * 2, resources.size()));
+  }
+  return {};
+}
+
+MetadataBlocks CJpegFile::FindMetadata(DWORD) const {
+  using namespace std::string_view_literals;
+  constexpr BYTE kApp1 = 0xE1, kApp13 = 0xED;
+  constexpr int kIptcResource = 0x0404;
+  MetadataBlocks blocks;
+  std::string resources;  // they may go on in a further segment
+  ForEachSegment(m_file, [&](BYTE kind, std::string_view content) {
+    auto take = [&](BYTE ofKind, std::string_view mark) {
+      if (kind != ofKind || !content.starts_with(mark)) return false;
+      content.remove_prefix(mark.size());
+      return true;
+    };
+    if (take(kApp1, "Exif\0\0"sv)) {
+      if (blocks.exif.empty()) blocks.exif = {reinterpret_cast<const BYTE*>(content.data()), content.size()};
+    } else if (take(kApp1, "http://ns.adobe.com/xap/1.0/\0"sv)) {
+      if (blocks.xmp.empty()) blocks.xmp = content;
+    } else if (take(kApp13, "Photoshop 3.0\0"sv)) {
+      resources += content;
+    }
+  });
+  blocks.iptc = FindResource(resources, kIptcResource);
+  return blocks;
+}
+
+}  // namespace
+
+std::unique_ptr<CPictureFile> OpenJpeg(Bytes file) { return std::make_unique<CJpegFile>(file); }

@@ -1,0 +1,18 @@
+// What files say about their pictures, turned into the records of the exchange list.
+#pragma once
+
+#include <string>
+
+#include "host/decoder/TiffReader.h"
+
+class MD_MetadataList;
+
+// Where a page's metadata lies in its file. What is missing is empty.
+struct MetadataBlocks {
+  Bytes exif;                  // a TIFF structure
+  uint32_t exifDirectory = 0;  // 0 for its first
+  std::string iptc;            // datasets, one behind another
+  std::string xmp;             // a packet
+};
+
+void AddMetadata(const MetadataBlocks& blocks, MD_MetadataList& list);
