@@ -1,10 +1,14 @@
 #include "platform/controls/Control.h"
 
 #include "platform/controls/OwnerDraw.h"
+#include "platform/gdi/Brushes.h"
 #include "platform/gdi/Fonts.h"
 #include "platform/gdi/LoadImages.h"
+#include "platform/gdi/Shapes.h"
+#include "platform/gdi/Text.h"
 #include "platform/window/Input.h"
 #include "platform/window/Messages.h"
+#include "platform/window/SystemSettings.h"
 
 namespace platform {
 
@@ -30,9 +34,11 @@ LRESULT Control::Handle(UINT message, WPARAM wParam, LPARAM lParam) {
       FontChanged();
       return 0;
     case WM_GETFONT: return reinterpret_cast<LRESULT>(m_font);
-    case WM_ENABLE:
     case WM_SETFOCUS:
     case WM_KILLFOCUS:
+      RedrawWindow(m_window, nullptr, nullptr, RDW_INVALIDATE | RDW_ERASE | RDW_FRAME);
+      break;
+    case WM_ENABLE:
     case WM_SYSCOLORCHANGE: Repaint(); break;
     case WM_SETTEXT: {
       LRESULT answer = DefWindowProcW(m_window, message, wParam, lParam);
@@ -75,6 +81,25 @@ HBRUSH Control::AskColors(UINT message, HDC context) const {
   LRESULT brush = SendMessageW(GetListener(), message, wParam, lParam);
   if (!brush) brush = DefWindowProcW(m_window, message, wParam, lParam);
   return reinterpret_cast<HBRUSH>(brush);
+}
+
+void Control::PaintFrame(COLORREF background) const {
+  RECT window = {};
+  POINT corner = {0, 0};
+  GetWindowRect(m_window, &window);
+  ClientToScreen(m_window, &corner);
+  int width = corner.x - window.left;
+  if (width <= 0) return;
+  HDC context = GetWindowDC(m_window);
+  HBRUSH inner = CreateSolidBrush(background);
+  RECT line = {0, 0, window.right - window.left, window.bottom - window.top};
+  FrameRect(context, &line, GetSysColorBrush(HasFocus() ? COLOR_HIGHLIGHT : COLOR_3DSHADOW));
+  while (--width > 0) {
+    line = {line.left + 1, line.top + 1, line.right - 1, line.bottom - 1};
+    FrameRect(context, &line, inner);
+  }
+  DeleteObject(inner);
+  ReleaseDC(m_window, context);
 }
 
 void Control::LetParentDraw(HDC context, UINT kind, UINT state) const {

@@ -8,6 +8,8 @@ void RegisterControls() {
   RegisterButton();
   RegisterStatic();
   RegisterEdit();
+  RegisterListBox();
+  RegisterComboBox();
 }
 
 }  // namespace platform

@@ -93,11 +93,11 @@ LRESULT Edit::Handle(UINT message, WPARAM wParam, LPARAM lParam) {
       ScrollToCaret();
       break;
     case WM_NCPAINT: {
-      LRESULT answer = Control::Handle(message, wParam, lParam);
       ClientContext context(m_window, m_font);
       AskColors(IsReadOnly() || !IsEnabled() ? WM_CTLCOLORSTATIC : WM_CTLCOLOREDIT, context);
+      PaintFrame(GetBkColor(context));
       m_bars.Paint(GetBkColor(context), GetTextColor(context));
-      return answer;
+      return 0;
     }
     case WM_GETDLGCODE: return GetDialogCode(reinterpret_cast<const MSG*>(lParam));
 
@@ -118,13 +118,14 @@ LRESULT Edit::Handle(UINT message, WPARAM wParam, LPARAM lParam) {
     case EM_SCROLLCARET: ScrollToCaret(); return 1;
 
     case WM_SETFOCUS:
+      Control::Handle(message, wParam, lParam);
       ShowCaret();
       Tell(EN_SETFOCUS);
       return 0;
     case WM_KILLFOCUS:
+      Control::Handle(message, wParam, lParam);
       KillTimer(m_window, kCaretTimer);
       m_isCaretOn = false;
-      Repaint();
       Tell(EN_KILLFOCUS);
       return 0;
     case WM_TIMER:

@@ -68,7 +68,7 @@ ScrollBars::Thumb ScrollBars::GetThumb(Bar bar) const {
 void ScrollBars::Paint(COLORREF background, COLORREF text) const {
   HDC context = GetWindowDC(m_window);
   HBRUSH brush = CreateSolidBrush(background);
-  Argb thumbColor = Mix(ToArgb(background), ToArgb(text), 90);
+  Argb thumbColor = Mix(ToArgb(background), ToArgb(text), 60);
   for (Bar bar : {kHorizontal, kVertical}) {
     if (!Has(m_window, bar)) continue;
     RECT track = GetTrack(bar);

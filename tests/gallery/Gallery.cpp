@@ -4,8 +4,11 @@
 #include <string>
 
 #include "platform/Setup.h"
+#include "platform/Unicode.h"
 #include "platform/controls/Button.h"
+#include "platform/controls/ComboBox.h"
 #include "platform/controls/Edit.h"
+#include "platform/controls/ListBox.h"
 #include "platform/controls/SoftShapes.h"
 #include "platform/controls/Static.h"
 #include "platform/desktop/MemoryDesktop.h"
@@ -61,6 +64,28 @@ void AddFields(int x, int y) {
       ES_MULTILINE | ES_AUTOVSCROLL | ES_WANTRETURN | WS_VSCROLL, x + 60, y + 60, 230, 72, kEdge);
 }
 
+void AddLists(int x) {
+  auto send = [](HWND window, UINT message, WPARAM wParam, const char16_t* text) {
+    SendMessageW(window, message, wParam, reinterpret_cast<LPARAM>(text));
+  };
+  HWND combo = Add(u"ComboBox", u"", CBS_DROPDOWNLIST, x, 20, 220, 30);
+  for (auto text : {u"公共", u"朋友 / 朋友", u"朋友", u"仅自己"}) send(combo, CB_ADDSTRING, 0, text);
+  send(combo, CB_SETCURSEL, 1, nullptr);
+  send(Add(u"ComboBox", u"", CBS_DROPDOWNLIST, x, 52, 220, 30), CB_SETCUEBANNER, 0, u"选择一个专辑...");
+  combo = Add(u"ComboBox", u"可以输入", CBS_DROPDOWN, x, 84, 220, 30);
+  combo = Add(u"ComboBox", u"", CBS_DROPDOWNLIST | WS_DISABLED, x, 116, 220, 30);
+  send(combo, CB_ADDSTRING, 0, u"不可用");
+  send(combo, CB_SETCURSEL, 0, nullptr);
+
+  constexpr DWORD kStyle = LBS_NOTIFY | LBS_NOINTEGRALHEIGHT | WS_VSCROLL | WS_HSCROLL;
+  HWND list = Add(u"ListBox", u"", kStyle, x, 180, 220, 132, WS_EX_CLIENTEDGE);
+  for (int i = 1; i < 13; ++i)
+    send(list, LB_ADDSTRING, 0,
+         (u"IMG_20" + Utf16(std::to_string(i)) + u".jpg: 连接 Facebook 服务器失败。").c_str());
+  send(list, LB_SETCURSEL, 2, nullptr);
+  SendMessageW(list, LB_SETHORIZONTALEXTENT, static_cast<WPARAM>(Scaled(300)), 0);
+}
+
 }  // namespace
 
 int main(int count, char** arguments) {
@@ -76,11 +101,12 @@ int main(int count, char** arguments) {
   description.hbrBackground = GetSysColorBrush(COLOR_3DFACE);
   description.lpszClassName = u"Gallery";
   RegisterClassExW(&description);
-  g_page = CreateWindowExW(0, u"Gallery", u"Gallery", WS_CAPTION | WS_SYSMENU, 100, 100,
-                           Scaled(680), Scaled(420), nullptr, nullptr, nullptr, nullptr);
+  g_page = CreateWindowExW(0, u"Gallery", u"Gallery", WS_CAPTION | WS_SYSMENU, 100, 100, Scaled(610),
+                           Scaled(370), nullptr, nullptr, nullptr, nullptr);
   if (!g_page) return 1;
   HWND focused = AddButtons(20);
   AddFields(20, 180);
+  AddLists(350);
   ShowWindow(g_page, SW_SHOW);
   SetFocus(focused);
   if (memory) {
