@@ -10,6 +10,7 @@ void RegisterControls() {
   RegisterEdit();
   RegisterListBox();
   RegisterComboBox();
+  RegisterToolTip();
 }
 
 }  // namespace platform

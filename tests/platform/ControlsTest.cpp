@@ -9,6 +9,7 @@
 #include "platform/controls/ListBox.h"
 #include "platform/controls/OwnerDraw.h"
 #include "platform/controls/Static.h"
+#include "platform/controls/ToolTip.h"
 #include "platform/desktop/MemoryDesktop.h"
 #include "platform/window/Input.h"
 #include "platform/window/Messages.h"
@@ -302,6 +303,53 @@ TEST_F(ControlsTest, ListsScrollToWhatIsChosenAndHideIdleBars) {
   m_desktop.Release();
   m_desktop.RunUntilIdle();
   EXPECT_EQ(Send(list, LB_GETTOPINDEX), 0);
+}
+
+// A tip comes once the mouse has rested on its tool, and goes when the mouse does.
+TEST_F(ControlsTest, TipsFollowTheMouse) {
+  HWND button = Add(u"Button", BS_PUSHBUTTON, {10, 10, 90, 35});
+  HWND tip = CreateWindowExW(0, TOOLTIPS_CLASSW, nullptr, WS_POPUP | TTS_NOPREFIX, 0, 0, 0, 0, button,
+                             nullptr, nullptr, nullptr);
+  char16_t text[] = u"上传 & 分享";
+  TOOLINFOW tool = {};
+  tool.cbSize = sizeof(tool);
+  tool.hwnd = button;
+  tool.uId = 1;
+  tool.rect = {0, 0, 80, 25};
+  tool.lpszText = text;
+  SendMessageW(tip, TTM_ADDTOOLW, 0, reinterpret_cast<LPARAM>(&tool));
+  EXPECT_EQ(SendMessageW(tip, TTM_GETTOOLCOUNT, 0, 0), 1);
+
+  auto tell = [&](UINT message) {
+    m_desktop.RunUntilIdle();
+    MSG event = {};
+    event.hwnd = button;
+    event.message = message;
+    SendMessageW(tip, TTM_RELAYEVENT, 0, reinterpret_cast<LPARAM>(&event));
+  };
+  auto rest = [&] { SendMessageW(tip, WM_TIMER, 1, 0); };
+  struct {
+    const char* name;
+    POINT mouse;
+    UINT event;
+    bool isShown;
+  } rows[] = {
+      {"on the button", {20, 20}, WM_MOUSEMOVE, true},     {"still there", {30, 20}, WM_MOUSEMOVE, true},
+      {"pressed", {30, 20}, WM_LBUTTONDOWN, false},        {"after the click", {31, 20}, WM_MOUSEMOVE, false},
+      {"gone", {300, 200}, WM_MOUSEMOVE, false},           {"back again", {20, 20}, WM_MOUSEMOVE, true},
+      {"gone once more", {300, 200}, WM_MOUSEMOVE, false},
+  };
+  for (auto& row : rows) {
+    m_desktop.MoveMouse(m_page, row.mouse);
+    tell(row.event);
+    rest();
+    EXPECT_EQ(IsWindowVisible(tip), row.isShown) << row.name;
+  }
+  SendMessageW(tip, TTM_ACTIVATE, FALSE, 0);
+  m_desktop.MoveMouse(m_page, {20, 20});
+  tell(WM_MOUSEMOVE);
+  rest();
+  EXPECT_FALSE(IsWindowVisible(tip)) << "switched off";
 }
 
 class ComboBoxTest : public ControlsTest {
