@@ -11,6 +11,7 @@ void RegisterControls() {
   RegisterListBox();
   RegisterComboBox();
   RegisterToolTip();
+  RegisterListView();
 }
 
 }  // namespace platform

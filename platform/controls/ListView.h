@@ -6,6 +6,7 @@
 inline constexpr char16_t WC_LISTVIEWW[] = u"SysListView32";
 
 inline constexpr DWORD LVS_ICON = 0x0000;
+inline constexpr DWORD LVS_REPORT = 0x0001;  // rows under columns with titles
 inline constexpr DWORD LVS_SINGLESEL = 0x0004;
 inline constexpr DWORD LVS_SHOWSELALWAYS = 0x0008;
 inline constexpr DWORD LVS_TYPEMASK = 0x0003;
@@ -25,6 +26,7 @@ struct LVITEMW {
 inline constexpr int LVSIL_NORMAL = 0;
 inline constexpr UINT LVM_SETIMAGELIST = 0x1003;  // the list stays the caller's
 inline constexpr UINT LVM_GETITEMCOUNT = 0x1004;
+inline constexpr UINT LVM_DELETEITEM = 0x1008;
 inline constexpr UINT LVM_DELETEALLITEMS = 0x1009;
 
 inline constexpr UINT LVNI_FOCUSED = 0x01, LVNI_SELECTED = 0x02;
@@ -46,16 +48,29 @@ inline constexpr UINT LVM_HITTEST = 0x1012;
 inline constexpr UINT LVM_ENSUREVISIBLE = 0x1013;
 inline constexpr UINT LVM_REDRAWITEMS = 0x1015;
 inline constexpr UINT LVM_GETCOLUMNWIDTH = 0x101D;
+inline constexpr int LVSCW_AUTOSIZE = -1;  // as wide as what is in it
 inline constexpr UINT LVM_SETCOLUMNWIDTH = 0x101E;
 inline constexpr UINT LVM_GETCOUNTPERPAGE = 0x1028;
 inline constexpr UINT LVM_SETITEMSTATE = 0x102B;
 inline constexpr UINT LVM_GETITEMSTATE = 0x102C;
+inline constexpr UINT LVM_GETSELECTEDCOUNT = 0x1032;
 inline constexpr UINT LVM_SETICONSPACING = 0x1035;  // width and height in lParam
 inline constexpr UINT LVM_SETEXTENDEDLISTVIEWSTYLE = 0x1036;
 inline constexpr UINT LVM_GETEXTENDEDLISTVIEWSTYLE = 0x1037;
 inline constexpr UINT LVM_GETITEMW = 0x104B;
 inline constexpr UINT LVM_SETITEMW = 0x104C;
 inline constexpr UINT LVM_INSERTITEMW = 0x104D;
+inline constexpr UINT LVM_SETITEMTEXTW = 0x1074;
+
+inline constexpr UINT LVCF_FMT = 0x01, LVCF_WIDTH = 0x02, LVCF_TEXT = 0x04, LVCF_SUBITEM = 0x08;
+inline constexpr int LVCFMT_LEFT = 0;
+struct LVCOLUMNW {
+  UINT mask;
+  int fmt, cx;
+  char16_t* pszText;
+  int cchTextMax, iSubItem;
+};
+inline constexpr UINT LVM_INSERTCOLUMNW = 0x1061;
 
 inline constexpr UINT LVN_ITEMCHANGED = static_cast<UINT>(-101);
 struct NMLISTVIEW {
