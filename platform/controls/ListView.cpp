@@ -240,7 +240,7 @@ void ListViewControl::Choose(int index, bool toggles, bool extends) {
     return;
   }
   if (!extends) m_anchor = index;
-  auto [first, last] = std::minmax(std::min(m_anchor, Count() - 1), index);
+  auto [first, last] = std::minmax({std::min(m_anchor, Count() - 1), index});
   for (int i = 0; i < Count() && !toggles; ++i)
     if (i < first || i > last) ChangeState(i, 0, LVIS_SELECTED);
   for (int i = first; i <= last && extends; ++i) ChangeState(i, LVIS_SELECTED, LVIS_SELECTED);

@@ -9,9 +9,13 @@
 #include "platform/controls/ComboBox.h"
 #include "platform/controls/Edit.h"
 #include "platform/controls/ListBox.h"
+#include "platform/controls/ListView.h"
 #include "platform/controls/SoftShapes.h"
 #include "platform/controls/Static.h"
 #include "platform/desktop/MemoryDesktop.h"
+#include "platform/gdi/Brushes.h"
+#include "platform/gdi/DeviceContexts.h"
+#include "platform/gdi/Shapes.h"
 #include "platform/window/Input.h"
 #include "platform/window/Messages.h"
 #include "platform/window/SystemSettings.h"
@@ -23,8 +27,47 @@ namespace {
 
 HWND g_page;
 
+constexpr COLORREF kDark = RGB(71, 71, 71);
+WNDPROC g_list;
+
+// A list view with a background of its own.
+LRESULT DarkProcedure(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
+  if (message != WM_ERASEBKGND) return CallWindowProcW(g_list, window, message, wParam, lParam);
+  RECT client = {};
+  GetClientRect(window, &client);
+  FillRound(reinterpret_cast<HDC>(wParam), client, 0, kDark);
+  return TRUE;
+}
+
+// A photo's place in the strip.
+void DrawPhoto(const NMCUSTOMDRAW& draw) {
+  int inset = Scaled(4);
+  RECT box = {draw.rc.left + inset, draw.rc.top + inset, draw.rc.right - inset, draw.rc.bottom - inset};
+  HBRUSH page = CreateSolidBrush(kDark), frame = CreateSolidBrush(RGB(85, 85, 85));
+  FillRect(draw.hdc, &draw.rc, page);
+  FillRect(draw.hdc, &box, frame);
+  DeleteObject(page);
+  DeleteObject(frame);
+  inset = Scaled(8);
+  RECT photo = {box.left + inset, box.top + inset, box.right - inset, box.bottom - inset};
+  FillRound(draw.hdc, photo, 0, draw.uItemState & CDIS_SELECTED ? RGB(120, 170, 215) : RGB(110, 130, 140));
+}
+
 LRESULT Procedure(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
   if (message == WM_DESTROY) PostQuitMessage(0);
+  if (message == WM_CTLCOLORLISTBOX && GetWindowLongPtrW(reinterpret_cast<HWND>(lParam), GWLP_WNDPROC) ==
+                                           reinterpret_cast<LONG_PTR>(DarkProcedure)) {
+    static const HBRUSH brush = CreateSolidBrush(kDark);
+    return reinterpret_cast<LRESULT>(brush);
+  }
+  if (message == WM_NOTIFY) {
+    const auto& draw = *reinterpret_cast<const NMCUSTOMDRAW*>(lParam);
+    if (draw.hdr.code != NM_CUSTOMDRAW || GetWindowLongPtrW(draw.hdr.hwndFrom, GWL_STYLE) & LVS_REPORT)
+      return 0;
+    if (draw.dwDrawStage == CDDS_PREPAINT) return CDRF_NOTIFYITEMDRAW;
+    DrawPhoto(draw);
+    return CDRF_SKIPDEFAULT;
+  }
   return DefWindowProcW(window, message, wParam, lParam);
 }
 
@@ -86,6 +129,45 @@ void AddLists(int x) {
   SendMessageW(list, LB_SETHORIZONTALEXTENT, static_cast<WPARAM>(Scaled(300)), 0);
 }
 
+HWND AddView(DWORD style, int x, int y, int width, int height) {
+  return Add(WC_LISTVIEWW, u"", style, x, y, width, height, WS_EX_CLIENTEDGE);
+}
+
+void AddViews(int x, int y) {
+  LVITEMW item = {};
+  auto insert = [&](HWND view, int index) {
+    item.iItem = index;
+    SendMessageW(view, LVM_INSERTITEMW, 0, reinterpret_cast<LPARAM>(&item));
+  };
+  HWND photos = AddView(LVS_ICON | LVS_SINGLESEL, x, y, 290, 180);
+  g_list = reinterpret_cast<WNDPROC>(
+      SetWindowLongPtrW(photos, GWLP_WNDPROC, reinterpret_cast<LONG_PTR>(DarkProcedure)));
+  SendMessageW(photos, LVM_SETICONSPACING, 0, MAKELPARAM(Scaled(86), Scaled(70)));
+  item.mask = LVIF_STATE;
+  for (int i = 0; i < 11; ++i) {
+    item.state = item.stateMask = i == 1 ? LVIS_SELECTED : 0;
+    insert(photos, i);
+  }
+
+  HWND files = AddView(LVS_REPORT, x + 330, y, 220, 180);
+  std::u16string titles[] = {u"文件名", u"文件夹"};
+  for (int i = 0; i < 2; ++i) {
+    LVCOLUMNW column = {LVCF_TEXT, 0, 0, titles[i].data(), 0, 0};
+    SendMessageW(files, LVM_INSERTCOLUMNW, static_cast<WPARAM>(i), reinterpret_cast<LPARAM>(&column));
+  }
+  for (int i = 0; i < 12; ++i) {
+    std::u16string name = u"IMG_20" + Utf16(std::to_string(i)) + u".jpg",
+                   folder = u"C:\\home\\ann\\照片\\夏天的海边\\2024";
+    item = {LVIF_TEXT | LVIF_STATE, i, 0, 0, 0, name.data(), 0, 0, 0};
+    item.state = item.stateMask = i == 1 || i == 2 ? LVIS_SELECTED : 0;
+    insert(files, i);
+    item.iSubItem = 1;
+    item.pszText = folder.data();
+    SendMessageW(files, LVM_SETITEMTEXTW, static_cast<WPARAM>(i), reinterpret_cast<LPARAM>(&item));
+  }
+  for (WPARAM i : {0, 1}) SendMessageW(files, LVM_SETCOLUMNWIDTH, i, LVSCW_AUTOSIZE);
+}
+
 }  // namespace
 
 int main(int count, char** arguments) {
@@ -102,11 +184,12 @@ int main(int count, char** arguments) {
   description.lpszClassName = u"Gallery";
   RegisterClassExW(&description);
   g_page = CreateWindowExW(0, u"Gallery", u"Gallery", WS_CAPTION | WS_SYSMENU, 100, 100, Scaled(610),
-                           Scaled(370), nullptr, nullptr, nullptr, nullptr);
+                           Scaled(555), nullptr, nullptr, nullptr, nullptr);
   if (!g_page) return 1;
   HWND focused = AddButtons(20);
   AddFields(20, 180);
   AddLists(350);
+  AddViews(20, 330);
   ShowWindow(g_page, SW_SHOW);
   SetFocus(focused);
   if (memory) {
