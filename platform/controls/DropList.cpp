@@ -40,6 +40,7 @@ LRESULT DropList::Handle(UINT message, WPARAM wParam, LPARAM lParam) {
     case WM_NCCREATE:
       m_combo = static_cast<HWND>(reinterpret_cast<const CREATESTRUCTW*>(lParam)->lpCreateParams);
       break;
+    case WM_SIZE: ScrollUp(); return 0;
     case WM_MOUSEACTIVATE: return MA_NOACTIVATE;
     case WM_CAPTURECHANGED:
       m_bars.Handle(message, wParam, lParam);

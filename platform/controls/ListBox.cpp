@@ -157,6 +157,11 @@ void ListBoxControl::Select(int index) {
   Arrange();
 }
 
+void ListBoxControl::ScrollUp() {
+  m_top = 0;
+  Select(m_selected);
+}
+
 // As the user does.
 void ListBoxControl::Choose(int index) {
   if (index == m_selected) return;

@@ -21,6 +21,8 @@ class ListBoxControl : public Control {
   int FindItem(POINT client) const;  // -1 where there is none
   // Also brings it into view.
   void Select(int index);
+  // As far up as the selected item allows.
+  void ScrollUp();
   // The item that a key leads to from the selected one; -1 for other keys.
   int FollowKey(int key) const;
   ScrollBars m_bars;

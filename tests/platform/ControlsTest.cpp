@@ -435,7 +435,9 @@ TEST_F(ComboBoxTest, HasTheSizeOfItsText) {
 
   for (int i = 0; i < 40; ++i) Send(combo, CB_ADDSTRING, 0, u"item");
   Send(combo, CB_SETDROPPEDWIDTH, 300);
+  Send(combo, CB_SETCURSEL, 5);
   Send(combo, CB_SHOWDROPDOWN, TRUE);
+  EXPECT_EQ(Send(info.hwndList, LB_GETTOPINDEX), 0);
   RECT list = {}, item = Item(info.hwndList, 0);
   GetClientRect(info.hwndList, &list);
   EXPECT_EQ(list.bottom / item.bottom, 30);
