@@ -3,6 +3,7 @@
 #include <dlfcn.h>
 
 #include <algorithm>
+#include <string_view>
 #include <vector>
 
 #include "platform/Types.h"
@@ -25,11 +26,17 @@ void Destroy(void* index) {
   global.destroy(global.object);
 }
 
+// Libraries that come with the module have globals of their own.
+bool IsModule(void* dsoHandle) {
+  Dl_info info;
+  return dladdr(dsoHandle, &info) && std::string_view(info.dli_fname) == MODULE_FILE;
+}
+
 }  // namespace
 
 extern "C" int __cxa_atexit(void (*destroy)(void*), void* object, void* module) {
   static auto next = reinterpret_cast<decltype(&__cxa_atexit)>(dlsym(RTLD_NEXT, "__cxa_atexit"));
-  if (!s_watching) return next(destroy, object, module);
+  if (!s_watching || !IsModule(module)) return next(destroy, object, module);
   s_built.push_back({destroy, object});
   return next(Destroy, reinterpret_cast<void*>(s_built.size() - 1), module);
 }

@@ -1,0 +1,57 @@
+#include "metadata/XmpGps.h"
+
+#include <gtest/gtest.h>
+
+#include <string>
+
+#include "metadata/ExifValues.h"
+#include "metadata/MetadataItems.h"
+
+namespace {
+
+std::string Values(const ExifMetadataItem& item) {
+  std::string all;
+  char one[32];
+  for (uint32_t i = 0; i < item.count; ++i) {
+    if (FormatValueNarrow(item, one, sizeof(one), i)) all += (i ? " " : "") + std::string(one);
+  }
+  return all;
+}
+
+TEST(XmpGps, ReadsCoordinates) {
+  const struct {
+    const char *text, *values;
+  } rows[] = {
+      {"48,51.5N", "48/1 51/1 300/10"},
+      {"48,51.29N", "48/1 51/1 1740/100"},  // not 17.39 seconds
+      {"48,51,30N", "48/1 51/1 30/1"},
+      {"48, 51 W", "48/1 51/1 0/1"},
+      {"48,51.500000000000N", "48/1 51/1 300000000/10000000"},
+      {"48,51.016666666667N", "48/1 51/1 10000000/10000000"},
+      {"48,51.99999999999999999999999999N", "48/1 51/1 599999999/10000000"},
+      {"48.5N", ""},
+      {"1,2,3,4", ""},
+      {"1,2,N", ""},
+      {"-1,2.5N", ""},
+      {"99999999999,2.5N", ""},
+      {"1,N", ""},
+  };
+  for (auto& row : rows) {
+    ExifMetadataItem item(45058, ExifType::Rational);
+    EXPECT_EQ(XmpCoordinateToExif(item, row.text), *row.values != 0) << row.text;
+    EXPECT_EQ(Values(item), row.values) << row.text;
+  }
+}
+
+TEST(XmpGps, ReadsVersions) {
+  const struct {
+    const char *text, *values;
+  } rows[] = {{"2.2.0.0", "2 2 0 0"}, {"2.3.0.0.1", "2 3 0 0"}, {"2.2", ""}, {"2.2.x.0", ""}};
+  for (auto& row : rows) {
+    ExifMetadataItem item(45056, ExifType::Byte);
+    EXPECT_EQ(XmpVersionToGpsVersion(item, row.text), *row.values != 0) << row.text;
+    EXPECT_EQ(Values(item), row.values) << row.text;
+  }
+}
+
+}  // namespace
