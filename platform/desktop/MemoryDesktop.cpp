@@ -4,6 +4,7 @@
 
 #include <algorithm>
 
+#include "platform/dialog/ModalLoop.h"
 #include "platform/gdi/Objects.h"
 #include "platform/web/WebView.h"
 #include "platform/window/Input.h"
@@ -29,10 +30,7 @@ bool MemoryDesktop::RunAction() {
 void MemoryDesktop::RunUntilIdle() {
   MSG message;
   do {
-    while (PeekMessageW(&message, nullptr, 0, 0, PM_REMOVE)) {
-      TranslateMessage(&message);
-      DispatchMessageW(&message);
-    }
+    while (PeekMessageW(&message, nullptr, 0, 0, PM_REMOVE)) HandleMessage(message);
   } while (RunAction());
 }
 

@@ -77,6 +77,7 @@ HWND CreateWindowExW(DWORD exStyle, const char16_t* className, const char16_t* t
   if (parent && !(style & WS_CHILD)) window->owner = parent->Top().handle;
   AddToParent(window, style & WS_CHILD ? *parent : Screen());
   window->handle = NewHandle<HWND>(window);
+  MessageQueue::Get().CountWindow();
 
   if (auto told = std::exchange(NextWindowTold(), nullptr)) told(window->handle);
 

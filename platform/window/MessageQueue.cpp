@@ -23,7 +23,8 @@ MSG MakeMessage(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
 bool MessageQueue::TakeThread() {
   DWORD me = GetCurrentThreadId();
   if (m_thread == me) return true;
-  if (m_thread != 0 && !Screen().children.empty()) return false;
+  std::lock_guard guard(m_lock);
+  if (m_windows > 0) return false;
   m_thread = me;
   return true;
 }
@@ -42,10 +43,22 @@ LRESULT MessageQueue::Send(HWND window, UINT message, WPARAM wParam, LPARAM lPar
   auto sent = std::make_shared<Sent>(Sent{MakeMessage(window, message, wParam, lParam)});
   std::unique_lock guard(m_lock);
   if (!IsWindow(window)) return Fail(ERROR_INVALID_WINDOW_HANDLE, 0);
+  return WaitFor(guard, std::move(sent));
+}
+
+LRESULT MessageQueue::WaitFor(std::unique_lock<std::mutex>& guard, std::shared_ptr<Sent> sent) {
   m_sent.push_back(sent);
   Wake();
   m_answered.wait(guard, [&] { return sent->isDone; });
   return sent->answer;
+}
+
+LRESULT MessageQueue::Run(std::function<LRESULT()> work) {
+  std::unique_lock guard(m_lock);
+  if (m_windows > 0 && !IsMyThread())
+    return WaitFor(guard, std::make_shared<Sent>(Sent{{}, std::move(work)}));
+  guard.unlock();
+  return work();
 }
 
 bool MessageQueue::Post(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
@@ -59,6 +72,7 @@ bool MessageQueue::Post(HWND window, UINT message, WPARAM wParam, LPARAM lParam)
 void MessageQueue::PostFirst(const MSG& message) {
   std::lock_guard guard(m_lock);
   m_posted.push_front(message);
+  Wake();
 }
 
 void MessageQueue::PostInput(RawInput input) {
@@ -95,13 +109,17 @@ bool MessageQueue::KillTimer(HWND window, UINT_PTR id) {
   return m_timers.erase({window, id}) > 0;
 }
 
+void MessageQueue::CountWindow() {
+  std::lock_guard guard(m_lock);
+  ++m_windows;
+}
+
 void MessageQueue::Forget(HWND window) {
   std::lock_guard guard(m_lock);
-  auto isFor = [&](const auto& sent) { return sent->message.hwnd == window; };
-  for (auto* list : {&m_running}) {
-    for (const auto& sent : *list)
-      if (isFor(sent)) sent->isDone = true;
-  }
+  --m_windows;
+  auto isFor = [&](const auto& sent) { return sent->work ? m_windows == 0 : sent->message.hwnd == window; };
+  for (const auto& sent : m_running)
+    if (isFor(sent)) sent->isDone = true;
   for (const auto& sent : m_sent)
     if (isFor(sent)) sent->isDone = true;
   std::erase_if(m_sent, isFor);
@@ -127,8 +145,8 @@ void MessageQueue::RunSent() {
     auto running = m_running.insert(m_running.end(), sent);
     guard.unlock();
     const MSG& m = sent->message;
-    auto target = FindWindowObject(m.hwnd);
-    LRESULT answer = target ? Call(*target, m.message, m.wParam, m.lParam) : 0;
+    auto target = sent->work ? nullptr : FindWindowObject(m.hwnd);
+    LRESULT answer = sent->work ? sent->work() : target ? Call(*target, m.message, m.wParam, m.lParam) : 0;
     guard.lock();
     m_running.erase(running);
     // When the window went meanwhile, its sender has left with 0.

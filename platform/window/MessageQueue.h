@@ -6,6 +6,7 @@
 #include <chrono>
 #include <condition_variable>
 #include <deque>
+#include <functional>
 #include <list>
 #include <map>
 #include <mutex>
@@ -48,6 +49,9 @@ class MessageQueue {
   bool IsMyThread() const;
 
   LRESULT Send(HWND window, UINT message, WPARAM wParam, LPARAM lParam);
+  // Runs it on the windows' thread, as a message that is sent; here when there are no windows yet. 0 when the
+  // last window goes before it is done.
+  LRESULT Run(std::function<LRESULT()> work);
   bool Post(HWND window, UINT message, WPARAM wParam, LPARAM lParam);
   // Before everything else that was posted.
   void PostFirst(const MSG& message);
@@ -66,6 +70,7 @@ class MessageQueue {
   std::optional<MSG> Next(const Filter& filter, bool remove);
   Desktop::Time NextTimer();
 
+  void CountWindow();
   // The window is gone: nobody waits for its answer, and nothing comes for it any more.
   void Forget(HWND window);
 
@@ -73,9 +78,11 @@ class MessageQueue {
   using Entry = std::variant<MSG, RawInput>;
   struct Sent {
     MSG message;
+    std::function<LRESULT()> work = {};  // in place of the message
     LRESULT answer = 0;
     bool isDone = false;
   };
+  LRESULT WaitFor(std::unique_lock<std::mutex>& guard, std::shared_ptr<Sent> sent);
   struct Timer {
     std::chrono::milliseconds period;
     Desktop::Time due;
@@ -89,6 +96,7 @@ class MessageQueue {
   std::mutex m_lock;
   std::condition_variable m_answered;
   std::atomic<DWORD> m_thread = 0;
+  int m_windows = 0;
   std::deque<std::shared_ptr<Sent>> m_sent;
   std::list<std::shared_ptr<Sent>> m_running;
   std::deque<Entry> m_posted;
