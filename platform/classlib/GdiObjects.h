@@ -1,0 +1,95 @@
+// Drawing tools and contexts that are given back when their object goes.
+#pragma once
+
+#include <utility>
+
+#include "platform/gdi/Brushes.h"
+#include "platform/gdi/DeviceContexts.h"
+#include "platform/gdi/Fonts.h"
+#include "platform/window/Repaint.h"
+
+// Holds one GDI object and deletes it. Taking a new one deletes the old.
+template <class Handle>
+class GdiHolder {
+ public:
+  GdiHolder() = default;
+  explicit GdiHolder(Handle handle) : m_handle(handle) {}
+  GdiHolder(GdiHolder&& other) noexcept : m_handle(std::exchange(other.m_handle, nullptr)) {}
+  GdiHolder& operator=(GdiHolder&& other) noexcept {
+    Attach(std::exchange(other.m_handle, nullptr));
+    return *this;
+  }
+  ~GdiHolder() { DeleteObject(); }
+
+  void Attach(Handle handle) {
+    DeleteObject();
+    m_handle = handle;
+  }
+  Handle Detach() { return std::exchange(m_handle, nullptr); }
+  void DeleteObject() {
+    if (m_handle) ::DeleteObject(std::exchange(m_handle, nullptr));
+  }
+  operator Handle() const { return m_handle; }
+
+ private:
+  Handle m_handle = nullptr;
+};
+
+using CBitmap = GdiHolder<HBITMAP>;
+using CBrush = GdiHolder<HBRUSH>;
+using CPen = GdiHolder<HPEN>;
+using CFont = GdiHolder<HFONT>;
+
+// Selects something for as long as it stands.
+class SelectedObject {
+ public:
+  SelectedObject(HDC context, HGDIOBJ object) : m_context(context), m_old(SelectObject(context, object)) {}
+  ~SelectedObject() { SelectObject(m_context, m_old); }
+  SelectedObject(const SelectedObject&) = delete;
+  SelectedObject& operator=(const SelectedObject&) = delete;
+
+ private:
+  HDC m_context;
+  HGDIOBJ m_old;
+};
+
+// A context in memory.
+class CMemoryDC {
+ public:
+  explicit CMemoryDC(HDC like = nullptr) : m_hDC(CreateCompatibleDC(like)) {}
+  ~CMemoryDC() { DeleteDC(m_hDC); }
+  CMemoryDC(const CMemoryDC&) = delete;
+  CMemoryDC& operator=(const CMemoryDC&) = delete;
+  operator HDC() const { return m_hDC; }
+
+ private:
+  HDC m_hDC;
+};
+
+// The client area of a window.
+class CClientDC {
+ public:
+  explicit CClientDC(HWND window) : m_window(window), m_hDC(GetDC(window)) {}
+  ~CClientDC() { ReleaseDC(m_window, m_hDC); }
+  CClientDC(const CClientDC&) = delete;
+  CClientDC& operator=(const CClientDC&) = delete;
+  operator HDC() const { return m_hDC; }
+
+ private:
+  HWND m_window;
+  HDC m_hDC;
+};
+
+// For WM_PAINT.
+class CPaintDC {
+ public:
+  explicit CPaintDC(HWND window) : m_window(window) { BeginPaint(window, &m_ps); }
+  ~CPaintDC() { EndPaint(m_window, &m_ps); }
+  CPaintDC(const CPaintDC&) = delete;
+  CPaintDC& operator=(const CPaintDC&) = delete;
+  operator HDC() const { return m_ps.hdc; }
+  PAINTSTRUCT m_ps;
+
+ private:
+  HWND m_window;
+};
