@@ -1,0 +1,109 @@
+// show_metadata FILE...: what the module reads from photos, one line for each value: where it stands, its type, how
+// many there are, the stored value as "exiv2 -PExgycv" and "exiv2 -PIxycv" print it, and behind a bar the text that
+// people are shown.
+#include <cstdio>
+#include <filesystem>
+#include <memory>
+
+#include "StartLibrary.h"
+#include "metadata/ExifText.h"
+#include "metadata/MetadataList.h"
+#include "metadata/MetadataSets.h"
+#include "metadata/XmpReader.h"
+#include "platform/Paths.h"
+#include "platform/Unicode.h"
+
+namespace {
+
+constexpr int kFirstGpsTag = 45056;
+
+std::string StoredText(const ExifEntry& item) {
+  if (item.type == ExifType::Ascii) return std::string(item.GetAscii());
+  std::string all;
+  for (uint32_t i = 0; i < item.count; ++i) {
+    if (i) all += ' ';
+    auto put = [&](auto number) { all += std::to_string(number); };
+    switch (item.type) {
+      case ExifType::Short: put(item.Get<uint16_t>(i)); break;
+      case ExifType::Long: put(item.Get<uint32_t>(i)); break;
+      case ExifType::SByte: put(item.Get<int8_t>(i)); break;
+      case ExifType::SShort: put(item.Get<int16_t>(i)); break;
+      case ExifType::SLong: put(item.Get<int32_t>(i)); break;
+      case ExifType::Float: put(item.Get<float>(i)); break;
+      case ExifType::Double: put(item.Get<double>(i)); break;
+      case ExifType::Rational: put(item.Get<uint32_t>(2 * i)), all += '/', put(item.Get<uint32_t>(2 * i + 1)); break;
+      case ExifType::SRational: put(item.Get<int32_t>(2 * i)), all += '/', put(item.Get<int32_t>(2 * i + 1)); break;
+      default: put(item.Get<uint8_t>(i));
+    }
+  }
+  return all;
+}
+
+void Show(const ExifMetadata& exif) {
+  constexpr const char* kTypes[] = {"",          "Byte",   "Ascii", "Short",     "Long",  "Rational", "SByte",
+                                    "Undefined", "SShort", "SLong", "SRational", "Float", "Double"};
+  char16_t text[1000];
+  for (int i = 0; i < exif.m_nCount; ++i) {
+    const ExifMetadataItem& item = *exif.m_pItems[i];
+    bool isGps = item.tag >= kFirstGpsTag && item.tag < kFirstGpsTag + 32;
+    Exif::FormatToText(item, text, std::size(text), nullptr);
+    std::printf("0x%04x %-8s %-9s %3u  %s | %s\n", isGps ? item.tag - kFirstGpsTag : item.tag,
+                isGps ? "GPSInfo" : "Exif", kTypes[item.type], item.count, StoredText(item).c_str(),
+                platform::Utf8(text).c_str());
+  }
+}
+
+void Show(const IptcMetadata& iptc) {
+  char16_t text[4000];
+  for (int i = 0; i < iptc.m_nCount; ++i) {
+    const IptcMetadataItem& item = *iptc.m_pItems[i];
+    text[0] = 0;
+    item.GetDisplayText(text, std::size(text));
+    for (int j = 0; j < item.count; ++j) {
+      std::string_view stored = item.GetAt(j) ? item.GetAt(j) : "";
+      std::printf("0x%04x IPTC %u   String    %3zu  %s | %s\n", item.key >> 16, item.key & 0xFFFF, stored.size(),
+                  stored.data(), platform::Utf8(text).c_str());
+    }
+  }
+}
+
+void Show(const QelMetadata& fields) {
+  for (int i = 0; i < fields.m_nCount; ++i) {
+    const QelMetadataItem& item = *fields.m_pItems[i];
+    for (int j = 0; j < item.count; ++j) std::printf("field %u: %s\n", item.id, item.GetAt(j));
+  }
+}
+
+bool ShowFile(const std::string& path) {
+  std::u16string name = platform::DrivePath(std::filesystem::absolute(path));
+  void* image = nullptr;
+  ID_PlugIn* decoder = PlugInManager::Get().FindDecoderForFile({.name = name.c_str()}, nullptr, &image);
+  if (!decoder) return false;
+  auto* list = new CMetadataList;
+  decoder->Call(IDP_GetMetadataList, image, 0, 0, 0, list);
+  decoder->CloseImage(image);
+
+  ExifMetadata* exif;
+  IptcMetadata* iptc;
+  QelMetadata* fields;
+  ExtractMetadataFromList(list, 0, &exif, &iptc, &fields, 1, 0);
+  list->Release();
+  Show(*std::unique_ptr<ExifMetadata>(exif));
+  Show(*std::unique_ptr<IptcMetadata>(iptc));
+  Show(*std::unique_ptr<QelMetadata>(fields));
+  return true;
+}
+
+}  // namespace
+
+int main(int count, char** arguments) {
+  CStartedLibrary library;
+  int failures = 0;
+  for (int i = 1; i < count; ++i) {
+    if (count > 2) std::printf("%s%s\n", i > 1 ? "\n" : "", arguments[i]);
+    if (ShowFile(arguments[i])) continue;
+    std::fprintf(stderr, "%s: no picture that can be read\n", arguments[i]);
+    ++failures;
+  }
+  return failures != 0;
+}
