@@ -6,6 +6,8 @@
 
 namespace {
 
+constexpr uint16_t kDirectoryType = 13;  // a LONG that leads to a directory
+
 // Fractions are pairs of numbers.
 size_t GetNumberSize(uint16_t type) {
   bool isFraction = type == ExifType::Rational || type == ExifType::SRational;
@@ -38,6 +40,7 @@ std::vector<TiffEntry> CTiffReader::ReadDirectory(uint32_t directory) const {
   for (size_t i = 0, count = U16(directory); i < count; ++i) {
     size_t at = size_t{directory} + 2 + 12 * i;
     TiffEntry entry{U16(at), U16(at + 2), U32(at + 4), {}};
+    if (entry.type == kDirectoryType) entry.type = ExifType::Long;
     size_t size = size_t{entry.count} * GetExifElementSize(entry.type);
     auto stored = m_file.Part(size <= 4 ? at + 8 : U32(at + 8), size);
     if (!stored || !GetExifElementSize(entry.type)) continue;

@@ -1,12 +1,7 @@
 // A file's bytes through the host's standard decoder: its pages, their pixels, and what is shown of their
 // metadata.
-#include "foundation/ResourceStrings.h"
-#include "metadata/ExifText.h"
-#include "metadata/MetadataList.h"
-#include "metadata/MetadataLookup.h"
-#include "metadata/MetadataSets.h"
+#include "ShowMetadata.h"
 #include "platform/GlobalMemory.h"
-#include "platform/Modules.h"
 #include "plugins/PlugInRecords.h"
 
 extern "C" {
@@ -17,31 +12,16 @@ int IDP_PageDecode(void*, const IDP_DecodeParamsS*, IDP_DecodeResultS*);
 int IDP_GetMetadataList(void*, DWORD, DWORD, uint64_t, MD_MetadataList*);
 }
 
-static void ShowMetadata(void* image, DWORD page) {
-  auto* list = new CMetadataList;
-  IDP_GetMetadataList(image, page, 0, 0, list);
-  ExifMetadata exif(GetExifFromMetadataList(list));
-  IptcMetadata iptc(GetIptcFromMetadataList(list));
-  list->Release();
-
-  char16_t text[300];
-  for (int i = 0; i < exif.m_nCount; ++i)
-    Exif::FormatToText(*exif.m_pItems[i], text, std::size(text), nullptr);
-  for (int i = 0; i < iptc.m_nCount; ++i) iptc.m_pItems[i]->GetDisplayText(text, std::size(text));
-}
-
-extern "C" int LLVMFuzzerInitialize(int*, char***) {
-  g_hResourceModule = GetModuleHandleW(nullptr);
-  return 0;
-}
-
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* bytes, size_t size) {
   void* image = nullptr;
   IDP_OpenRequestS request{.flags = IDP_OPEN_MEMORY, .data = bytes, .size = static_cast<DWORD>(size)};
   if (IDP_OpenImageW(&request, &image) != 0) return 0;
   IDP_PageInfoS info{};
   for (DWORD page = 0; page < 3 && IDP_GetPageInfo(image, page, &info) == 0; ++page) {
-    ShowMetadata(image, page);
+    auto* list = new CMetadataList;
+    IDP_GetMetadataList(image, page, 0, 0, list);
+    ShowMetadata(list);
+    list->Release();
     if (uint64_t{info.width} * info.height > 1 << 18) continue;  // correct, but slow
     for (DWORD flags : {0x00, 0x02, 0x04}) {
       IDP_DecodeResultS result{};

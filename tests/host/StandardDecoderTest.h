@@ -3,29 +3,28 @@
 
 #include <gtest/gtest.h>
 
-#include "imaging/core/DIBFactory.h"
+#include <optional>
+
 #include "metadata/MetadataList.h"
 #include "platform/Setup.h"
 #include "platform/Unicode.h"
-#include "plugins/PlugInManager.h"
 #include "tests/TempFolder.h"
+#include "tools/metadata/StartLibrary.h"
 
 class StandardDecoderTest : public testing::Test {
  protected:
   StandardDecoderTest() {
     platform::SetRegistryFile(folder.path + "/registry.db");
-    CDIBFactory::Startup();
-    manager.Init({.hostText2 = u"Host", .silent = 1}, false);
-    manager.RegisterPlugIn(kDecoderPlugIns | kEncoderPlugIns, u"IDE_QELStd.qpx");
+    library.emplace();
   }
   ~StandardDecoderTest() override {
-    manager.Shutdown();
-    CDIBFactory::Shutdown();
+    library.reset();
     platform::SetRegistryFile("");
   }
 
   tests::TempFolder folder;
-  PlugInManager manager;
+  std::optional<CStartedLibrary> library;
+  PlugInManager& manager = PlugInManager::Get();
 };
 
 inline std::string ReadPicture(const std::string& name) {

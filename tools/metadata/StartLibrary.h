@@ -7,7 +7,8 @@
 #include "platform/Modules.h"
 #include "plugins/PlugInManager.h"
 
-// Stands as long as photos are read. The program holds the module's texts, and the host's modules lie beside it.
+// Stands as long as photos are read. The program holds the module's texts, and the host's modules lie beside
+// it.
 class CStartedLibrary {
  public:
   CStartedLibrary() {
@@ -15,8 +16,8 @@ class CStartedLibrary {
     const dng_xmp_namespace namespaces[] = {{kHostNamespace, "fennow"}, {}};
     dng_xmp_sdk::InitializeSDK(namespaces);
     CDIBFactory::Startup();
-    PlugInManager::Get().Init({.resources = g_hResourceModule, .hostText2 = u"Host", .silent = 1, .noCacheWrites = 1},
-                              true);
+    PlugInManager::Get().Init(
+        {.resources = g_hResourceModule, .hostText2 = u"Host", .silent = 1, .noCacheWrites = 1}, true);
     PlugInManager::Get().RegisterPlugIn(kDecoderPlugIns | kEncoderPlugIns, u"IDE_QELStd.qpx");
   }
   ~CStartedLibrary() {

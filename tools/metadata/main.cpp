@@ -1,6 +1,6 @@
-// show_metadata FILE...: what the module reads from photos, one line for each value: where it stands, its type, how
-// many there are, the stored value as "exiv2 -PExgycv" and "exiv2 -PIxycv" print it, and behind a bar the text that
-// people are shown.
+// show_metadata FILE...: what the module reads from photos, one line for each value: where it stands, its
+// type, how many there are, the stored value as "exiv2 -PExgycv" and "exiv2 -PIxycv" print it, and behind a
+// bar the text that people are shown.
 #include <cstdio>
 #include <filesystem>
 #include <memory>
@@ -31,8 +31,12 @@ std::string StoredText(const ExifEntry& item) {
       case ExifType::SLong: put(item.Get<int32_t>(i)); break;
       case ExifType::Float: put(item.Get<float>(i)); break;
       case ExifType::Double: put(item.Get<double>(i)); break;
-      case ExifType::Rational: put(item.Get<uint32_t>(2 * i)), all += '/', put(item.Get<uint32_t>(2 * i + 1)); break;
-      case ExifType::SRational: put(item.Get<int32_t>(2 * i)), all += '/', put(item.Get<int32_t>(2 * i + 1)); break;
+      case ExifType::Rational:
+        put(item.Get<uint32_t>(2 * i)), all += '/', put(item.Get<uint32_t>(2 * i + 1));
+        break;
+      case ExifType::SRational:
+        put(item.Get<int32_t>(2 * i)), all += '/', put(item.Get<int32_t>(2 * i + 1));
+        break;
       default: put(item.Get<uint8_t>(i));
     }
   }
@@ -61,8 +65,8 @@ void Show(const IptcMetadata& iptc) {
     item.GetDisplayText(text, std::size(text));
     for (int j = 0; j < item.count; ++j) {
       std::string_view stored = item.GetAt(j) ? item.GetAt(j) : "";
-      std::printf("0x%04x IPTC %u   String    %3zu  %s | %s\n", item.key >> 16, item.key & 0xFFFF, stored.size(),
-                  stored.data(), platform::Utf8(text).c_str());
+      std::printf("0x%04x IPTC %u   String    %3zu  %s | %s\n", item.key >> 16, item.key & 0xFFFF,
+                  stored.size(), stored.data(), platform::Utf8(text).c_str());
     }
   }
 }
@@ -75,7 +79,7 @@ void Show(const QelMetadata& fields) {
 }
 
 bool ShowFile(const std::string& path) {
-  std::u16string name = platform::DrivePath(std::filesystem::absolute(path));
+  std::u16string name = platform::DrivePath(std::filesystem::absolute(path).native());
   void* image = nullptr;
   ID_PlugIn* decoder = PlugInManager::Get().FindDecoderForFile({.name = name.c_str()}, nullptr, &image);
   if (!decoder) return false;
