@@ -93,3 +93,7 @@ class CPaintDC {
  private:
   HWND m_window;
 };
+
+// A frame of one pixel: its left and upper side in the first colour, the others in the second.
+void Draw3dRect(HDC context, const RECT& area, COLORREF topLeft, COLORREF bottomRight);
+void FillSolidRect(HDC context, const RECT& area, COLORREF color);

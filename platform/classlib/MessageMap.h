@@ -27,6 +27,9 @@ struct MessageMap {
   std::span<const MessageEntry> entries;
 };
 
+// In a map it stands for all the WM_CTLCOLOR… messages.
+inline constexpr UINT WM_CTLCOLOR = 0x0019;
+
 // Added to a message that a control sends to its parent when it comes back to the control.
 inline constexpr UINT kReflected = 0xBC00;
 

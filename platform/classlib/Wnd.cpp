@@ -55,6 +55,9 @@ void RegisterPlainClass() {
 
 bool IsColorQuestion(UINT message) { return message >= WM_CTLCOLORMSGBOX && message <= WM_CTLCOLORSTATIC; }
 
+// As message maps call it.
+UINT NameInMap(UINT message) { return IsColorQuestion(message) ? WM_CTLCOLOR : message; }
+
 }  // namespace
 
 CWnd::~CWnd() {
@@ -155,7 +158,7 @@ LRESULT CWnd::WindowProc(UINT message, WPARAM wParam, LPARAM lParam) {
   if (message == WM_COMMAND) return OnCommand(wParam, lParam) ? 0 : DefWindowProc(message, wParam, lParam);
   if (message == WM_NOTIFY)
     return OnNotify(wParam, lParam, &result) ? result : DefWindowProc(message, wParam, lParam);
-  if (CallMap(message, 0, 0, wParam, lParam, result)) return result;
+  if (CallMap(NameInMap(message), 0, 0, wParam, lParam, result)) return result;
   return DefWindowProc(message, wParam, lParam);
 }
 
@@ -168,6 +171,8 @@ LRESULT CWnd::DefWindowProc(UINT message, WPARAM wParam, LPARAM lParam) {
   if (child && child->OnChildNotify(message, wParam, lParam, &result)) return result;
   return CallWindowProcW(m_pfnSuper ? m_pfnSuper : &DefWindowProcW, m_hWnd, message, wParam, lParam);
 }
+
+const MSG& CWnd::GetCurrentMessage() { return g_current; }
 
 LRESULT CWnd::Default() { return DefWindowProc(g_current.message, g_current.wParam, g_current.lParam); }
 
@@ -190,7 +195,7 @@ BOOL CWnd::OnChildNotify(UINT message, WPARAM wParam, LPARAM lParam, LRESULT* re
               : message == WM_NOTIFY ? reinterpret_cast<const NMHDR*>(lParam)->code
                                      : 0;
   // A brush that is null leaves the question to the parent.
-  return CallMap(message + kReflected, code, 0, wParam, lParam, *result) &&
+  return CallMap(NameInMap(message) + kReflected, code, 0, wParam, lParam, *result) &&
          (*result || !IsColorQuestion(message));
 }
 

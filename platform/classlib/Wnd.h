@@ -104,6 +104,7 @@ class CWnd {
   virtual LRESULT DefWindowProc(UINT message, WPARAM wParam, LPARAM lParam);
   // The same for the message that is being handled.
   LRESULT Default();
+  static const MSG& GetCurrentMessage();
 
   // TRUE for what is done with. Both ask the child's own map before this window's.
   virtual BOOL OnCommand(WPARAM wParam, LPARAM lParam);
