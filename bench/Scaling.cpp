@@ -1,25 +1,22 @@
-// The fast ways to another size, on 24 megapixels, beside OpenCV's mean of areas. It weighs every pixel that
-// falls to one of the result, as the line scaler does; the area sampler looks at some of them.
-#include <omp.h>
-
+// The fast ways to another size, on 24 megapixels, beside OpenCV's mean of areas. That one weighs every pixel
+// that falls to one of the result, as the line scaler does; the fast scaler looks at some of them.
 #include <cmath>
 #include <opencv2/imgproc.hpp>
 
 #include "bench/Compare.h"
+#include "bench/OpenCv.h"
 #include "imaging/core/AreaSampler.h"
 #include "imaging/core/DIBFactory.h"
 #include "imaging/core/LineScaler.h"
 #include "imaging/core/ParallelRows.h"
 #include "imaging/core/ScaleDIB.h"
 
-static constexpr int kWidth = 6000, kHeight = 4000;
-
 // Soft shapes with some grain, as photographs have them.
-static CDIBHandle MakePhoto() {
-  CDIBHandle photo = NewDIB({.width = kWidth, .height = kHeight});
+static CDIBHandle MakePhoto(int width, int height) {
+  CDIBHandle photo = NewDIB({.width = width, .height = height});
   uint32_t noise = 1;
-  for (int y = 0; y < kHeight; ++y) {
-    for (int i = 0; i < 3 * kWidth; ++i) {
+  for (int y = 0; y < height; ++y) {
+    for (int i = 0; i < 3 * width; ++i) {
       noise = noise * 1664525 + 1013904223;
       double shape = std::sin(i / 700.0) * std::cos(y / 150.0 + i % 3);
       photo->GetRow(y)[i] = static_cast<BYTE>(120 + 100 * shape + (noise >> 28));
@@ -28,64 +25,58 @@ static CDIBHandle MakePhoto() {
   return photo;
 }
 
-static cv::Mat View(const CDIBHandle& dib) {
-  return cv::Mat(dib->GetHeight(), dib->GetWidth(), CV_8UC3, dib->GetBits(), dib->GetStride());
+static void ScaleFast(const CDIBHandle& source, const CDIBHandle& target) {
+  SampledArea area = {source->GetBits(), source->GetStride(), 0, 0, source->GetWidth(), source->GetHeight()};
+  CAreaSampler sampler(area, target->GetWidth(), target->GetHeight());
+  ParallelRows(target->GetHeight(), [&](int y, int) { sampler.SampleRow24(y, target->GetRow(y)); });
 }
 
-static void CompareInto(const CDIBHandle& target, const char* name, int threads, const CDIBHandle& photo,
-                        const std::function<void()>& ours) {
-  cv::Mat theirs(target->GetHeight(), target->GetWidth(), CV_8UC3);
-  auto resize = [&] { cv::resize(View(photo), theirs, theirs.size(), 0, 0, cv::INTER_AREA); };
-  ours();
-  resize();
-  double most = cv::norm(View(target), theirs, cv::NORM_INF);
-  double mean =
-      cv::norm(View(target), theirs, cv::NORM_L1) / (3.0 * target->GetWidth() * target->GetHeight());
-  bench::Work work = {.name = std::string(name) + " to " + std::to_string(target->GetWidth()) + ", " +
-                              std::to_string(threads) + (threads == 1 ? " thread" : " threads"),
-                      .amount = kWidth * kHeight / 1e6,
-                      .unit = "MP/s",
-                      .ours = ours,
-                      .peer = "OpenCV",
-                      .theirs = resize};
-  work.difference = "differ by " + std::to_string(mean).substr(0, 4) + ", at most " +
-                    std::to_string(static_cast<int>(most));
+static void ScaleLines(const CDIBHandle& source, const CDIBHandle& target) {
+  CLineScaler scaler;
+  scaler.Init(source->GetSize(), target->GetSize(), 24, false, nullptr, false);
+  for (int y = 0, done = 0; done < target->GetHeight(); ++y)
+    done += scaler.ProcessRow(source->GetRow(std::min(y, source->GetHeight() - 1)), target->GetRow(done));
+}
+
+static void CompareScalers(const CDIBHandle& source, int width, int threads) {
+  bench::UseThreads(threads);
+  CDIBHandle ours = NewDIB({.width = width, .height = width * 2 / 3});
+  CDIBHandle theirs = NewDIB(ours->GetShape());
+  cv::Mat from = bench::MatOver(source), to = bench::MatOver(theirs);
+  auto resize = [&](cv::Mat result) { cv::resize(from, result, to.size(), 0, 0, cv::INTER_AREA); };
+
+  std::string size = " to " + std::to_string(width) + ", " + std::to_string(threads) + " threads";
+  bench::Work work = {.amount = 24, .unit = "MP/s", .peer = "OpenCV", .theirs = [&] { resize(to); }};
+  auto compare = [&](const char* name, void (*scale)(const CDIBHandle&, const CDIBHandle&)) {
+    scale(source, ours);
+    resize(to);
+    char difference[60];
+    double mean = cv::norm(bench::MatOver(ours), to, cv::NORM_L1) / static_cast<double>(3 * to.total());
+    std::snprintf(difference, sizeof difference, "differs by %.1f, at most %.0f", mean,
+                  cv::norm(bench::MatOver(ours), to, cv::NORM_INF));
+    work.name = name + size;
+    work.ours = [&] { scale(source, ours); };
+    work.difference = difference;
+    bench::Compare(work);
+  };
+  compare("fast scaler", ScaleFast);
+  if (threads == 1) compare("line scaler", ScaleLines);
+  work = {.name = "into a new picture" + size,
+          .amount = 24,
+          .unit = "MP/s",
+          .ours = [&] { ScaleDIBFast(source, ours->GetSize(), true); },
+          .peer = "OpenCV",
+          .theirs = [&] { resize({}); }};
   bench::Compare(work);
 }
 
 int main() {
   CDIBFactory::Startup();
-  CDIBHandle photo = MakePhoto();
-  const int cores = omp_get_max_threads();
-  for (int threads : {1, cores}) {
-    omp_set_num_threads(threads);
-    cv::setNumThreads(threads);
-    for (int width : {4000, 3000, 2048, 750, 160}) {
-      SIZE size = {width, width * 2 / 3};
-      CDIBHandle target = NewDIB({.width = size.cx, .height = size.cy});
-      SampledArea area = {photo->GetBits(), photo->GetStride(), 0, 0, kWidth, kHeight};
-      CompareInto(target, "fast scaler", threads, photo, [&] {
-        CAreaSampler sampler(area, size.cx, size.cy);
-        ParallelRows(size.cy, [&](int y, int) { sampler.SampleRow24(y, target->GetRow(y)); });
-      });
-      if (threads == 1) {
-        CompareInto(target, "line scaler", threads, photo, [&] {
-          CLineScaler scaler;
-          scaler.Init({kWidth, kHeight}, size, 24, false, nullptr, false);
-          for (int y = 0, done = 0; done < size.cy; ++y)
-            done += scaler.ProcessRow(photo->GetRow(std::min(y, kHeight - 1)), target->GetRow(done));
-        });
-      }
-      bench::Compare({.name = "  into a new picture",
-                      .amount = kWidth * kHeight / 1e6,
-                      .unit = "MP/s",
-                      .ours = [&] { ScaleDIBFast(photo, size, true); },
-                      .peer = "OpenCV",
-                      .theirs =
-                          [&] {
-                            cv::Mat made;
-                            cv::resize(View(photo), made, {size.cx, size.cy}, 0, 0, cv::INTER_AREA);
-                          }});
-    }
+  int all = omp_get_max_threads();
+  CDIBHandle photo = MakePhoto(6000, 4000);
+  for (int threads : {1, all}) {
+    for (int width : {4000, 3000, 2048, 750, 160}) CompareScalers(photo, width, threads);
   }
+  photo.Release();
+  CDIBFactory::Shutdown();
 }
