@@ -57,6 +57,8 @@ TEST(AreaSampler, AveragesSingleBits) {
 
 // Reads and writes end with the blocks, so that a step too far shows under the sanitizer.
 TEST(AreaSampler, FastRowsEqualPlainOnes) {
+  RGBQUAD greys[256];
+  for (int i = 0; i < 256; ++i) greys[i].rgbRed = static_cast<BYTE>(i);
   std::mt19937 random(7);
   auto upTo = [&](int most) { return 1 + static_cast<int>(random() % most); };
   for (int round = 0; round < 400; ++round) {
@@ -69,15 +71,21 @@ TEST(AreaSampler, FastRowsEqualPlainOnes) {
     area.bits = pixels.data();
 
     CAreaSampler sampler(area, width, height);
-    std::vector<BYTE> fast(3 * width), plain;
     for (int y = 0; y < height; ++y) {
-      plain.clear();
+      std::vector<BYTE> fast(3 * width), plain;
+      sampler.SampleRow24(y, fast.data());
       sampler.SampleRow(Reader24{}, y, [&](int, const BgrSum& pixel) {
         for (unsigned channel : {pixel.blue, pixel.green, pixel.red})
           plain.push_back(static_cast<BYTE>(channel));
       });
-      sampler.SampleRow24(y, fast.data());
       ASSERT_EQ(fast, plain) << area.width << " x " << area.height << " to " << width << " x " << height;
+
+      std::vector<BYTE> fastGreys(width), plainGreys;
+      sampler.SampleRowGrey(y, fastGreys.data());
+      sampler.SampleRow(IndexReader<8>{greys}, y, [&](int, const BgrSum& pixel) {
+        plainGreys.push_back(static_cast<BYTE>(pixel.red));
+      });
+      ASSERT_EQ(fastGreys, plainGreys) << area.width << " x " << area.height << " to " << width;
     }
   }
 }

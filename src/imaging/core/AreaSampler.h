@@ -42,6 +42,8 @@ class CAreaSampler {
 
   // The same for 24-bit pictures, several times as fast, into pixels of three bytes.
   void SampleRow24(int y, BYTE* target) const;
+  // And for one byte for each pixel that is its grey.
+  void SampleRowGrey(int y, BYTE* target) const;
 
  private:
   SampledRow PlaceRow(int y) const;

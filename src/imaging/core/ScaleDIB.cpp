@@ -48,9 +48,13 @@ CDIBHandle ShrinkGreyDIB(const CDIBHandle& source, SIZE size) {
   CDIBHandle target = NewDIB({.width = size.cx, .height = size.cy, .bits = 8});
   if (!target) return {};
   CAreaSampler sampler = MakeSampler(*source, *target);
+  const RGBQUAD* colors = source->GetPalette();
+  bool isRamp = true;
+  for (int i = 0; i < 256; ++i) isRamp = isRamp && colors[i].rgbRed == i;
   bool done = ParallelRows(LoopOver(*target), [&](int y, int) {
     BYTE* row = target->GetRow(y);
-    sampler.SampleRow(ReaderGrey8{source->GetPalette()}, y,
+    if (isRamp) return sampler.SampleRowGrey(y, row);
+    sampler.SampleRow(ReaderGrey8{colors}, y,
                       [row](int x, const BgrSum& pixel) { row[x] = static_cast<BYTE>(pixel.blue); });
   });
   return done ? target : CDIBHandle();

@@ -1,4 +1,5 @@
-// The area sampler's rows of 24 bits. All channels of a few pixels are summed at once, in words.
+// The area sampler's rows of 24 bits, with all channels of a few pixels summed at once in words, and of
+// greys.
 #include <cstring>
 
 #include "imaging/core/AreaSampler.h"
@@ -103,6 +104,17 @@ WIDE int Halve(const BYTE* row, ptrdiff_t stride, int count, BYTE* target) {
   return done;
 }
 
+WIDE void HalveGreys(const BYTE* row, ptrdiff_t stride, int count, BYTE* target) {
+  const BYTE* lower = row + stride;
+  for (int i = 0; i < count; ++i)
+    target[i] = static_cast<BYTE>((row[2 * i] + row[2 * i + 1] + lower[2 * i] + lower[2 * i + 1]) >> 2);
+}
+
+struct ReaderGrey {
+  static constexpr int kDepth = 8;
+  BgrSum operator()(const BYTE* row, int x) const { return {row[x], 0, 0}; }
+};
+
 }  // namespace
 
 void CAreaSampler::SampleRow24(int y, BYTE* target) const {
@@ -123,4 +135,13 @@ void CAreaSampler::SampleRow24(int y, BYTE* target) const {
     target[3 * x + 1] = static_cast<BYTE>(pixel.green);
     target[3 * x + 2] = static_cast<BYTE>(pixel.red);
   });
+}
+
+void CAreaSampler::SampleRowGrey(int y, BYTE* target) const {
+  SampledRow row = PlaceRow(y);
+  int width = static_cast<int>(m_columns.size());
+  if (m_area.width == 2 * width && row.count >= 2)
+    return HalveGreys(row.bits + m_area.left, m_area.stride, width, target);
+  SampleFrom(0, ReaderGrey{}, row,
+             [target](int x, const BgrSum& pixel) { target[x] = static_cast<BYTE>(pixel.blue); });
 }
