@@ -43,4 +43,7 @@ void SetScreenDepth(int bitsPerPixel);
 // The dots per inch that the screen reports; 96 until set. With 0 there is no screen: its context can't be had.
 void SetScreenDpi(int dpi);
 
+// Trusts the server's own certificate, a PEM file, for this host name besides those that the system trusts.
+void TrustCertificate(const std::string& host, const std::string& pemFile);
+
 }  // namespace platform

@@ -7,6 +7,12 @@
 
 namespace platform {
 
+struct PageOptions {
+  bool hasScrollBars = true;
+  bool isSilent = false;  // the engine asks the user nothing; a page's own questions stay
+  bool takesDrops = true;
+};
+
 // What a page does. Called on the windows' thread; a view must not be destroyed from inside a call.
 class WebViewListener {
  public:
@@ -26,6 +32,8 @@ class WebViewListener {
   // The page wants a new window for this address; it gets none.
   virtual void OnNewWindow(const std::string& address) = 0;
   virtual bool WantsContextMenu() = 0;
+  // Asked before each Load and before each question of the engine's.
+  virtual PageOptions GetPageOptions() { return {}; }
 };
 
 class WebView {

@@ -1,0 +1,26 @@
+#include "platform/web/TrustedCertificates.h"
+
+#include <mutex>
+
+#include "platform/Setup.h"
+
+namespace platform {
+
+static std::mutex s_lock;
+
+static std::map<std::string, std::string>& Certificates() {
+  static auto* certificates = new std::map<std::string, std::string>;
+  return *certificates;
+}
+
+void TrustCertificate(const std::string& host, const std::string& pemFile) {
+  std::lock_guard guard(s_lock);
+  Certificates()[host] = pemFile;
+}
+
+std::map<std::string, std::string> GetTrustedCertificates() {
+  std::lock_guard guard(s_lock);
+  return Certificates();
+}
+
+}  // namespace platform
