@@ -1,5 +1,6 @@
 #include "imaging/core/DIBFactory.h"
 
+#include <latch>
 #include <thread>
 
 #include "ImagingTest.h"
@@ -105,6 +106,26 @@ TEST_F(DIBFactory, HandlesPassBetweenThreads) {
     });
   }
   for (auto& thread : threads) thread.join();
+}
+
+TEST_F(DIBFactory, TheLastHandleGoesOnAnyThread) {
+  for (int round = 0; round < 100; ++round) {
+    CDIBHandle owner = MakePattern({.width = 8, .height = 8});
+    std::latch start(9);
+    std::vector<std::thread> threads;
+    for (int i = 0; i < 8; ++i) {
+      // Finds its way from a view back to the whole image, while everybody else lets go of it.
+      threads.emplace_back([&start, i, this, view = factory->GetViewDIB({8, i + 1}, owner, 0)]() mutable {
+        start.arrive_and_wait();
+        CDIBHandle whole = factory->GetDIB(8, 8, 24, 0, nullptr, view->GetBits());
+        view.Release();
+        EXPECT_EQ(whole->GetRow(7)[0], static_cast<BYTE>(7 * 101));
+      });
+    }
+    start.arrive_and_wait();
+    owner.Release();
+    for (auto& thread : threads) thread.join();
+  }
 }
 
 }  // namespace

@@ -1,0 +1,23 @@
+// What the sanitizers leave out.
+extern "C" {
+const char* __lsan_default_suppressions();
+const char* __tsan_default_suppressions();
+const char* __tsan_default_options();
+}
+
+// The font library keeps what it has read until the process ends.
+const char* __lsan_default_suppressions() { return "leak:libfontconfig"; }
+
+// The text libraries guard their data in ways that the thread sanitizer can't see.
+const char* __tsan_default_suppressions() {
+  return "called_from_lib:libcairo.so\n"
+         "called_from_lib:libfontconfig.so\n"
+         "called_from_lib:libglib-2.0.so\n"
+         "called_from_lib:libgobject-2.0.so\n"
+         "called_from_lib:libpango-1.0.so\n"
+         "called_from_lib:libpangocairo-1.0.so\n"
+         "called_from_lib:libpangoft2-1.0.so\n";
+}
+
+// Blocks that are too large for any machine are refused, as they are without the sanitizer.
+const char* __tsan_default_options() { return "allocator_may_return_null=1"; }
