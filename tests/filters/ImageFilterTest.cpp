@@ -1,5 +1,7 @@
 #include "filters/framework/ImageFilter.h"
 
+#include <regex>
+
 #include "foundation/FeatureTable.h"
 #include "platform/Setup.h"
 #include "platform/Unicode.h"
@@ -92,7 +94,10 @@ TEST_F(ImageFilter, AnExceptionIsAFailedRun) {
 
 TEST_F(ImageFilter, BenchmarkTellsTheTimes) {
   std::string text;
-  platform::SetDebugSink([&](const std::u16string& line) { text += platform::Utf8(line); });
+  platform::SetDebugSink([&](const std::u16string& line) {
+    // A busy machine takes longer.
+    text += std::regex_replace(platform::Utf8(line), std::regex("in \\d+ms"), "in 0ms");
+  });
   CDIBHandle source = MakePattern({.width = 9, .height = 7});
   CInvert filter;
   EXPECT_TRUE(filter.BenchmarkThreads(source, &params));
