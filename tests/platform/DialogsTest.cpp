@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <functional>
 #include <thread>
 
 #include "platform/Unicode.h"
@@ -157,11 +158,17 @@ TEST_F(DialogsTest, ShowsMessageBoxesFromAnyThread) {
     answer = MessageBoxW(nullptr, u"?", u"", MB_OKCANCEL);
     PostMessageW(window, WM_CLOSE, 0, 0);
   });
+  // The windows may be idle before the other thread has asked.
+  std::function<void()> answerBox = [&] {
+    if (m_desktop.GetWindows().size() > 1) {
+      Keys({VK_RETURN});
+    } else {
+      m_desktop.WhenIdle(answerBox);
+    }
+  };
+  m_desktop.WhenIdle(answerBox);
   MSG message;
-  while (IsWindow(window) && GetMessageW(&message, nullptr, 0, 0) > 0) {
-    if (m_desktop.GetWindows().size() == 1) m_desktop.WhenIdle([&] { Keys({VK_RETURN}); });
-    DispatchMessageW(&message);
-  }
+  while (IsWindow(window) && GetMessageW(&message, nullptr, 0, 0) > 0) DispatchMessageW(&message);
   worker.join();
   EXPECT_EQ(answer, IDOK);
 }
