@@ -5,6 +5,7 @@
 
 #include "platform/ComObject.h"
 #include "platform/ShellLink.h"
+#include "platform/web/BrowserControl.h"
 
 namespace {
 
@@ -14,6 +15,7 @@ constexpr struct {
 } kClasses[] = {
     {CLSID_ShellLink, platform::NewShellLink},
     {CLSID_InternetShortcut, platform::NewInternetShortcut},
+    {CLSID_WebBrowser, platform::NewBrowserObject},
 };
 
 // One for the whole process, so references aren't counted.
@@ -55,6 +57,12 @@ HRESULT CoCreateInstance(const GUID& classId, IUnknown* outer, DWORD, const GUID
     return result;
   }
   return REGDB_E_CLASSNOTREG;
+}
+
+HRESULT CLSIDFromString(const char16_t* name, GUID* classId) {
+  bool isBrowser = name && std::u16string_view(name) == u"Shell.Explorer";
+  *classId = isBrowser ? CLSID_WebBrowser : GUID{};
+  return isBrowser ? S_OK : CO_E_CLASSSTRING;
 }
 
 HRESULT SHGetMalloc(IMalloc** allocator) {

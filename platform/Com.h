@@ -25,10 +25,15 @@ struct IMalloc : IUnknown {
 };
 
 inline constexpr DWORD CLSCTX_INPROC_SERVER = 1;
+inline constexpr DWORD CLSCTX_LOCAL_SERVER = 4;
+inline constexpr HRESULT CO_E_CLASSSTRING = static_cast<HRESULT>(0x800401F3);
 inline constexpr HRESULT REGDB_E_CLASSNOTREG = static_cast<HRESULT>(0x80040154);
 inline constexpr HRESULT CLASS_E_NOAGGREGATION = static_cast<HRESULT>(0x80040110);
 
 HRESULT CoCreateInstance(const GUID& classId, IUnknown* outer, DWORD context, const GUID& iid, void** object);
+
+// The class behind a program's name for it; only the browser has one here.
+HRESULT CLSIDFromString(const char16_t* name, GUID* classId);
 
 // The shell's allocator; CoTaskMemFree frees its blocks as well.
 HRESULT SHGetMalloc(IMalloc** allocator);

@@ -51,17 +51,25 @@ void Require(bool condition, DWORD error) {
 
 constexpr REGSAM kWriting = KEY_SET_VALUE | KEY_CREATE_SUB_KEY;
 
+std::optional<RegistryStore::KeyId> RootOf(HKEY handle) {
+  if (handle == HKEY_CURRENT_USER) return RegistryStore::kCurrentUser;
+  if (handle == HKEY_LOCAL_MACHINE) return RegistryStore::kLocalMachine;
+  if (handle == HKEY_CLASSES_ROOT) return RegistryStore::kClassesRoot;
+  return std::nullopt;
+}
+
 // The open key behind a handle, or one of the roots, which are always open.
 std::shared_ptr<Key> KeyOf(HKEY handle) {
-  bool ofMachine = handle == HKEY_LOCAL_MACHINE;
-  if (!ofMachine && handle != HKEY_CURRENT_USER) {
+  auto root = RootOf(handle);
+  if (!root) {
     auto key = std::dynamic_pointer_cast<Key>(FindObject(handle));
     Require(key != nullptr, ERROR_INVALID_HANDLE);
     return key;
   }
+  bool ofMachine = handle != HKEY_CURRENT_USER;
   auto key = std::make_shared<Key>();
   key->store = CurrentRegistry();
-  key->id = ofMachine ? RegistryStore::kLocalMachine : RegistryStore::kCurrentUser;
+  key->id = *root;
   key->access = ofMachine && g_machineKeysReadOnly ? KEY_READ : KEY_ALL_ACCESS;
   key->ofMachine = ofMachine;
   return key;
@@ -182,7 +190,7 @@ LSTATUS RegOpenKeyExW(HKEY key, const char16_t* subKey, DWORD, REGSAM access, HK
 
 LSTATUS RegCloseKey(HKEY key) {
   return Answer([&] {
-    if (key == HKEY_CURRENT_USER || key == HKEY_LOCAL_MACHINE) return;
+    if (RootOf(key)) return;
     KeyOf(key);
     TakeObject(key);
   });

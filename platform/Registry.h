@@ -9,6 +9,7 @@ using LSTATUS = LONG;
 using REGSAM = DWORD;
 struct SECURITY_ATTRIBUTES;
 
+inline const HKEY HKEY_CLASSES_ROOT = reinterpret_cast<HKEY>(uintptr_t{0x80000000});
 inline const HKEY HKEY_CURRENT_USER = reinterpret_cast<HKEY>(uintptr_t{0x80000001});
 inline const HKEY HKEY_LOCAL_MACHINE = reinterpret_cast<HKEY>(uintptr_t{0x80000002});
 

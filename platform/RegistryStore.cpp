@@ -29,7 +29,8 @@ constexpr char kSchema[] = R"(
     type INTEGER NOT NULL,
     data BLOB NOT NULL,
     PRIMARY KEY(key, folded)) WITHOUT ROWID;
-  INSERT INTO registry_key VALUES(1, NULL, 'HKEY_CURRENT_USER', ''), (2, NULL, 'HKEY_LOCAL_MACHINE', '');
+  INSERT INTO registry_key VALUES(0, NULL, 'HKEY_CLASSES_ROOT', ''), (1, NULL, 'HKEY_CURRENT_USER', ''),
+    (2, NULL, 'HKEY_LOCAL_MACHINE', '');
   COMMIT;)";
 
 DWORD ErrorFromSqlite(sqlite3* database) {

@@ -32,7 +32,7 @@ class RegistryStore {
  public:
   // Numbers of deleted keys are never given out again, so that an open handle can tell.
   using KeyId = int64_t;
-  static constexpr KeyId kCurrentUser = 1, kLocalMachine = 2;
+  static constexpr KeyId kClassesRoot = 0, kCurrentUser = 1, kLocalMachine = 2;
 
   // Opens the file, which must exist; an empty one is filled. Throws ERROR_BADDB when it is damaged.
   explicit RegistryStore(const std::string& path);

@@ -1,6 +1,7 @@
 #include "platform/desktop/Desktop.h"
 
 #include <dlfcn.h>
+#include <glib.h>
 
 #include <atomic>
 #include <mutex>
@@ -36,6 +37,14 @@ Desktop* GetDesktop() {
   if (!s_real) s_real = LoadDesktop();
   if (s_real) s_desktop = s_real;
   return s_real;
+}
+
+bool Desktop::Open(const std::string& target) {
+  std::string program = "xdg-open", argument = target;
+  char* arguments[] = {program.data(), argument.data(), nullptr};
+  auto flags =
+      static_cast<GSpawnFlags>(G_SPAWN_SEARCH_PATH | G_SPAWN_STDOUT_TO_DEV_NULL | G_SPAWN_STDERR_TO_DEV_NULL);
+  return g_spawn_async(nullptr, arguments, nullptr, flags, nullptr, nullptr, nullptr, nullptr);
 }
 
 void UseDesktop(Desktop* desktop) { s_desktop = desktop; }

@@ -46,7 +46,10 @@ class Desktop {
   virtual std::u16string GetClipboardText() = 0;
   virtual void SetClipboardText(const std::u16string& text) = 0;
 
-  // A browser inside a window, or null where there is none.
+  // Opens a file or an address with the user's program for it, and doesn't wait for that.
+  virtual bool Open(const std::string& target);
+
+  // A browser inside a window of its own that Show has opened, or null where there is none.
   virtual std::unique_ptr<WebView> MakeWebView(HWND window, WebViewListener& listener) = 0;
 
   // Until something came from the user, somebody called Wake, or it is time.

@@ -56,6 +56,13 @@ class MemoryDesktop : public Desktop {
   void Wait(Time deadline) override;
   void Wake() override;
 
+  // Nothing is started; what would have been is kept.
+  bool Open(const std::string& target) override {
+    m_opened.push_back(target);
+    return true;
+  }
+  const std::vector<std::string>& GetOpened() const { return m_opened; }
+
   HCURSOR GetCursor() const { return m_cursor; }
 
  private:
@@ -72,6 +79,7 @@ class MemoryDesktop : public Desktop {
   std::deque<std::function<void()>> m_actions;
   HCURSOR m_cursor = nullptr;
   std::u16string m_clipboard;
+  std::vector<std::string> m_opened;
   HWND m_mouseOver = nullptr;
   POINT m_mouse = {0, 0};
 

@@ -54,9 +54,9 @@ static void ResizePicture(Window& window) {
   window.changed = {0, 0, width, height};
 }
 
-bool platform::ShowOnDesktop(Window& window) {
+bool platform::ShowOnDesktop(Window& window, bool evenHidden) {
   bool isVisible = window.style & WS_VISIBLE;
-  if (!isVisible && !window.isShown) return true;
+  if (!isVisible && !window.isShown && !evenHidden) return true;
   ResizePicture(window);
   WindowLook look = {window.text,
                      window.PictureOnScreen(),

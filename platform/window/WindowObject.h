@@ -72,8 +72,9 @@ RECT FrameWidths(DWORD style, DWORD exStyle);
 bool HasDesktopFrame(DWORD style);
 // Sends WM_NCCALCSIZE for the frame as it is now.
 void ComputeClient(Window& window, const RECT* oldFrame);
-// Tells the desktop how a window of its own looks now.
-bool ShowOnDesktop(Window& window);
+// Tells the desktop how a window of its own looks now. One that was never visible isn't there yet, unless
+// something has to live in it already.
+bool ShowOnDesktop(Window& window, bool evenHidden = false);
 
 // Painting.
 void Invalidate(Window& window, RECT clientArea, bool erase, bool frame = false);
