@@ -17,7 +17,7 @@
 namespace {
 
 constexpr uint16_t kArtist = 315, kFlash = 37385, kShutterSpeed = 37377, kBrightness = 37379,
-                   kExposureBias = 37380, kGpsLatitude = 45058, kGpsLongitude = 45060, kGpsDate = 45085;
+                   kExposureBias = 37380, kGpsLatitude = 45058, kGpsLongitude = 45060;
 constexpr uint32_t kRating = 5;
 // The host leaves these marks for coordinates that its user has removed or changed.
 constexpr XmpProperty kLatitudeMark = "fennow:GPSLatitudeExist", kLongitudeMark = "fennow:GPSLongitudeExist";
@@ -25,18 +25,6 @@ constexpr XmpProperty kLatitudeMark = "fennow:GPSLatitudeExist", kLongitudeMark 
 int SetAscii(ExifMetadataItem& item, const std::string& text) {
   item.SetValues(ExifType::Ascii, static_cast<uint32_t>(text.size() + 1), text.c_str());
   return 1;
-}
-
-int SetExifDate(ExifMetadataItem& item, std::string_view text) {
-  auto date = ParseXmpDateTime(text);
-  if (!date || !date->hasTime) return 0;
-  switch (item.tag) {
-    case 306:
-    case 36867:
-    case 36868: return SetAscii(item, FormatExifDateTime(date->time));
-    case kGpsDate: return SetAscii(item, FormatExifDate(date->time));
-  }
-  return SetAscii(item, date->fraction);
 }
 
 int SetExifTime(ExifMetadataItem& item, std::string_view text) {
@@ -60,16 +48,19 @@ int SetExifValueFromXmp(ExifMetadataItem& item, const XmpValue& value) {
     return item.tag == kArtist ? SetArtists(item, value.list) : SetFromStringList(item, &value.list);
 
   const std::string text = value.text.Get_SystemEncoding();
+  const auto date = ParseXmpDateTime(text);
+  const bool hasTime = date && date->hasTime;
   switch (item.tag) {
-    case 306:
+    case 306:  // dates
     case 36867:
-    case 36868:
-    case 37520:
+    case 36868: return hasTime && SetAscii(item, FormatExifDateTime(date->time));
+    case 37520:  // their fractions of a second
     case 37521:
-    case 37522:
-    case kGpsDate: return SetExifDate(item, text);
+    case 37522: return hasTime && SetAscii(item, date->fraction);
+    case 45085: return hasTime && SetAscii(item, FormatExifDate(date->time));  // GPS date and time
+    case 45063: return SetExifTime(item, text);
     case 45056: return XmpVersionToGpsVersion(item, text);
-    case 45057:
+    case 45057:  // the letters of coordinates
     case 45059:
     case 45075:
     case 45077: return XmpCoordinateToRefLetter(item, text);
@@ -77,29 +68,27 @@ int SetExifValueFromXmp(ExifMetadataItem& item, const XmpValue& value) {
     case kGpsLongitude:
     case 45076:
     case 45078: return XmpCoordinateToExif(item, text);
-    case 45063: return SetExifTime(item, text);
   }
   return SetFromNarrowText(item, text.c_str());
 }
 
 // The structure as the bits of the Exif value. Flags that say no don't count as a value.
 std::optional<int> ReadFlash(const dng_xmp_sdk& xmp) {
-  constexpr XmpProperty kFlags[] = {"exif:Fired", "exif:Function", "exif:RedEyeMode"};
-  constexpr XmpProperty kNumbers[] = {"exif:Return", "exif:Mode"};
-  std::optional<int> flash;
-  auto read = [&](const XmpProperty& field) {
-    dng_string text;
-    xmp.GetStructField("exif:Flash", field, text);
-    return std::string(text.Get());
+  constexpr struct {
+    XmpProperty field;
+    int shift;
+    bool isFlag;
+  } kFields[] = {
+      {"exif:Fired", 0, true},    {"exif:Return", 1, false},    {"exif:Mode", 3, false},
+      {"exif:Function", 5, true}, {"exif:RedEyeMode", 6, true},
   };
-  for (int i = 0; i < 3; ++i) {
-    constexpr int kBits[] = {0x01, 0x20, 0x40};
-    if (_stricmp(read(kFlags[i]).c_str(), "True") == 0) flash = flash.value_or(0) | kBits[i];
-  }
-  for (int i = 0; i < 2; ++i) {
-    std::string number = read(kNumbers[i]);
-    if (StartsWithDigit(number) && ReadNumber(number) < 4)
-      flash = flash.value_or(0) | ReadNumber(number) << (1 + 2 * i);
+  std::optional<int> flash;
+  for (auto& row : kFields) {
+    dng_string text;
+    if (!xmp.GetStructField("exif:Flash", row.field, text)) continue;
+    int value = row.isFlag ? _stricmp(text.Get(), "True") == 0 : ReadNumber(text.Get());
+    bool counts = row.isFlag ? value : StartsWithDigit(text.Get()) && value < 4;
+    if (counts) flash = flash.value_or(0) | value << row.shift;
   }
   return flash;
 }

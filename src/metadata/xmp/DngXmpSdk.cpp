@@ -9,11 +9,18 @@
 
 namespace {
 
+// The toolkit counts its starts and stops, but not for several threads.
+std::mutex g_startLock;
+
 struct CToolkit {
   CToolkit() {
+    std::lock_guard lock(g_startLock);
     if (!xmp_init()) throw dng_exception("The XMP toolkit doesn't start.");
   }
-  ~CToolkit() { xmp_terminate(); }
+  ~CToolkit() {
+    std::lock_guard lock(g_startLock);
+    xmp_terminate();
+  }
 };
 
 std::mutex g_lock;
@@ -71,7 +78,7 @@ bool IsReasonable(std::string_view packet) {
         depth = std::max(depth - 1, 0);
       } else {
         depth += tag[end - 1] != '/';
-        names += !tag.starts_with("<rdf:li");  // items of an array have none
+        names += !tag.starts_with("<rdf:li>");  // items of an array have none
       }
       at += end;
     }
