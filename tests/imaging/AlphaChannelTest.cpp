@@ -3,6 +3,7 @@
 #include <array>
 #include <cmath>
 
+#include "imaging/processing/AlphaRows.h"
 #include "tests/imaging/ImagingTest.h"
 
 namespace {
@@ -105,6 +106,32 @@ TEST_F(AlphaChannel, PremultipliesAndBack) {
   EXPECT_EQ(Read<BYTE>(UnpremultiplyAlpha(Make<BYTE>({100, 50, 200, 128}))), (Pixel8{199, 99, 255, 128}));
   EXPECT_EQ(Read<WORD>(UnpremultiplyAlpha(Make<WORD>({900, 300, 0, 600}))), (Pixel16{65535, 32767, 0, 600}));
   EXPECT_EQ(Read<BYTE>(UnpremultiplyAlpha(Make<BYTE>({1, 2, 3, 0}))), Pixel8{});
+}
+
+// Wide registers take many pixels at once, and the last ones of a row alone.
+TEST_F(AlphaChannel, RowsGiveWhatPixelsGive) {
+  CDIBHandle source = NewDIB({.width = 256, .height = 256, .bits = 32});
+  for (int y = 0; y < 256; ++y) {
+    for (int x = 0; x < 256; ++x) {
+      const int pixel[] = {x, 255 - x, x ^ y, y};
+      std::copy_n(pixel, 4, source->GetRow(y) + 4 * x);
+    }
+  }
+  const float background[] = {250, 100, 3};
+  for (int y = 0; y < 256; ++y) {
+    BYTE* row = source->GetRow(y);
+    std::array<BYTE, 1024> whole, single;
+    auto expectSame = [&](const char* name) { EXPECT_EQ(whole, single) << name << ", alpha " << y; };
+    PremultiplyRow(row, whole.data(), 256);
+    for (int x = 0; x < 256; ++x) PremultiplyRow(row + 4 * x, single.data() + 4 * x, 1);
+    expectSame("premultiplied");
+    UnpremultiplyRow(row, whole.data(), 256);
+    for (int x = 0; x < 256; ++x) UnpremultiplyRow(row + 4 * x, single.data() + 4 * x, 1);
+    expectSame("back");
+    FlattenRow(row, whole.data(), 256, background);
+    for (int x = 0; x < 256; ++x) FlattenRow(row + 4 * x, single.data() + 3 * x, 1, background);
+    expectSame("flat");
+  }
 }
 
 TEST_F(AlphaChannel, IsCopiedAndCutByMasks) {

@@ -80,9 +80,10 @@ bool MarkMaskEdges(const CDIBHandle& mask, const CDIBHandle& target) {
 bool AddMaskToDIB(const CDIBHandle& image, const CDIBHandle& mask) {
   if (!IsMask(mask) || !mask->IsSameSize(image) || image->GetPixelFormat() != kFormat24) return false;
   for (int y = 0; y < image->GetHeight(); ++y) {
+    const BYTE* change = mask->GetRow(y);
     BYTE* channel = image->GetRow(y);
-    for (int x = 0; x < 3 * image->GetWidth(); ++x, ++channel) {
-      *channel = static_cast<BYTE>(std::clamp(*channel + mask->GetRow(y)[x / 3] - 98, 0, 255));
+    for (int i = 0, end = 3 * image->GetWidth(); i < end; ++i) {
+      channel[i] = static_cast<BYTE>(std::clamp(channel[i] + change[i / 3] - 98, 0, 255));
     }
   }
   return true;

@@ -5,6 +5,7 @@
 
 #include "imaging/core/DIBFactory.h"
 #include "imaging/core/ParallelRows.h"
+#include "imaging/processing/AlphaRows.h"
 
 namespace {
 
@@ -40,26 +41,14 @@ CDIBHandle MapToNew(const CDIBHandle& source, const Kernel& kernel) {
   return done ? result : CDIBHandle();
 }
 
-// These digits are stated: the products differ from divisions by the maximum.
-float Fraction(BYTE alpha) { return static_cast<float>(alpha) * 0.003921569f; }
-float Fraction(WORD alpha) { return static_cast<float>(alpha) * 1.5259022e-5f; }
-
 template <class Plane, class T>
 void MergeRow(const Plane* plane, T* target, int width) {
+  constexpr double kFraction = 1.0 / kOpaque<Plane>;
   for (int x = 0; x < width; ++x) {
     if constexpr (sizeof(Plane) == sizeof(T)) {
       target[4 * x + kAlpha] = plane[x];
     } else {
-      target[4 * x + kAlpha] = static_cast<T>(plane[x] * (1.0 / kOpaque<Plane>)*kOpaque<T>);
-    }
-  }
-}
-
-void FlattenRow(const BYTE* source, BYTE* target, int width, const float background[3]) {
-  for (int x = 0; x < width; ++x, source += 4, target += 3) {
-    float alpha = Fraction(source[kAlpha]);
-    for (int c = 0; c < 3; ++c) {
-      target[c] = static_cast<BYTE>(static_cast<float>(source[c]) * alpha + (1 - alpha) * background[c]);
+      target[4 * x + kAlpha] = static_cast<T>(plane[x] * kFraction * kOpaque<T>);
     }
   }
 }
@@ -72,7 +61,7 @@ CDIBHandle MaskAlpha(const CDIBHandle& image, const CDIBHandle& mask, bool cut) 
     const BYTE* under = mask->GetRow(y);
     auto* from = RowOf<T>(image, y);
     auto* to = RowOf<T>(result, y);
-    for (int x = 0; x < image->GetWidth(); ++x, from += 4, to += 4) {
+    for (int x = 0, width = image->GetWidth(); x < width; ++x, from += 4, to += 4) {
       std::copy_n(from, 4, to);
       if (!under[x]) {
         to[kAlpha] = 0;
@@ -92,7 +81,7 @@ bool CopyAlphaChannel(const CDIBHandle& source, const CDIBHandle& target) {
   return ForEachRow(target, [&]<class T>(T, int y) {
     auto* from = RowOf<const T>(source, y);
     auto* to = RowOf<T>(target, y);
-    for (int i = kAlpha; i < 4 * target->GetWidth(); i += 4) to[i] = from[i];
+    for (int i = kAlpha, end = 4 * target->GetWidth(); i < end; i += 4) to[i] = from[i];
   });
 }
 
@@ -101,7 +90,8 @@ bool SetAlphaConstant(const CDIBHandle& image, float alpha) {
   return ForEachRow(image, [&]<class T>(T, int y) {
     constexpr float kMost = kOpaque<T>;
     auto value = static_cast<T>(std::min(kMost, std::max(0.0f, alpha * kMost)));
-    for (int i = kAlpha; i < 4 * image->GetWidth(); i += 4) RowOf<T>(image, y)[i] = value;
+    T* row = RowOf<T>(image, y);
+    for (int i = kAlpha, end = 4 * image->GetWidth(); i < end; i += 4) row[i] = value;
   });
 }
 
@@ -114,7 +104,7 @@ CDIBHandle SplitAlphaChannel(const CDIBHandle& source) {
   ForEachRow(source, [&]<class T>(T, int y) {
     auto* from = RowOf<const T>(source, y);
     auto* to = RowOf<T>(plane, y);
-    for (int x = 0; x < plane->GetWidth(); ++x) to[x] = from[4 * x + kAlpha];
+    for (int x = 0, width = plane->GetWidth(); x < width; ++x) to[x] = from[4 * x + kAlpha];
   });
   return plane;
 }
@@ -144,27 +134,11 @@ CDIBHandle FlattenAlphaOntoColor(const CDIBHandle& source, COLORREF background) 
 }
 
 CDIBHandle PremultiplyAlpha(const CDIBHandle& source) {
-  return MapToNew(source, []<class T>(const T* from, T* to, int width) {
-    for (int x = 0; x < width; ++x, from += 4, to += 4) {
-      float factor = Fraction(from[kAlpha]);
-      for (int c = 0; c < 3; ++c) to[c] = static_cast<T>(static_cast<float>(from[c]) * factor);
-      to[kAlpha] = from[kAlpha];
-    }
-  });
+  return MapToNew(source, [](auto* from, auto* to, int width) { PremultiplyRow(from, to, width); });
 }
 
 CDIBHandle UnpremultiplyAlpha(const CDIBHandle& source) {
-  return MapToNew(source, []<class T>(const T* from, T* to, int width) {
-    constexpr float kMost = kOpaque<T>;
-    for (int x = 0; x < width; ++x, from += 4, to += 4) {
-      float factor = from[kAlpha] ? kMost / static_cast<float>(from[kAlpha]) : 0;
-      // Colours above their alpha can't have come from premultiplying: they stay at the maximum.
-      for (int c = 0; c < 3; ++c) {
-        to[c] = static_cast<T>(std::min(kMost, static_cast<float>(from[c]) * factor));
-      }
-      to[kAlpha] = from[kAlpha];
-    }
-  });
+  return MapToNew(source, [](auto* from, auto* to, int width) { UnpremultiplyRow(from, to, width); });
 }
 
 CDIBHandle CopyMaskedAlpha(const CDIBHandle& image, const CDIBHandle& mask) {
