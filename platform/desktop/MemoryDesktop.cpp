@@ -6,7 +6,7 @@
 
 #include "platform/dialog/ModalLoop.h"
 #include "platform/gdi/Objects.h"
-#include "platform/web/WebView.h"
+#include "platform/web/MemoryWebView.h"
 #include "platform/window/Input.h"
 #include "platform/window/InputEvents.h"
 #include "platform/window/Messages.h"
@@ -20,6 +20,8 @@ MemoryDesktop::~MemoryDesktop() { UseDesktop(nullptr); }
 void MemoryDesktop::WhenIdle(std::function<void()> action) { m_actions.push_back(std::move(action)); }
 
 bool MemoryDesktop::RunAction() {
+  // A page may take others with it.
+  if (std::ranges::any_of(std::vector(m_webViews), &MemoryWebView::Work)) return true;
   if (m_actions.empty()) return false;
   auto action = std::move(m_actions.front());
   m_actions.pop_front();
@@ -139,7 +141,14 @@ void MemoryDesktop::Present(HWND window, std::shared_ptr<Bitmap> picture, const 
   if (found != m_windows.end()) found->picture = std::move(picture);
 }
 
-std::unique_ptr<WebView> MemoryDesktop::MakeWebView(HWND, WebViewListener&) { return nullptr; }
+std::unique_ptr<WebView> MemoryDesktop::MakeWebView(HWND window, WebViewListener& listener) {
+  return std::make_unique<MemoryWebView>(*this, window, listener);
+}
+
+MemoryWebView* MemoryDesktop::GetWebView(HWND window) const {
+  auto found = std::ranges::find(m_webViews, window, &MemoryWebView::GetWindow);
+  return found == m_webViews.end() ? nullptr : *found;
+}
 
 void MemoryDesktop::Wait(Time deadline) {
   if (RunAction()) return;

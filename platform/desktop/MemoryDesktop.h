@@ -13,6 +13,8 @@
 
 namespace platform {
 
+class MemoryWebView;
+
 class MemoryDesktop : public Desktop {
  public:
   // In use from here on, until it is destroyed; all windows must be gone by then.
@@ -63,9 +65,13 @@ class MemoryDesktop : public Desktop {
   }
   const std::vector<std::string>& GetOpened() const { return m_opened; }
 
+  // The browser in a window of its own, null when there is none. Its pages load before scripted actions run.
+  MemoryWebView* GetWebView(HWND window) const;
+
   HCURSOR GetCursor() const { return m_cursor; }
 
  private:
+  friend MemoryWebView;
   struct Shown {
     HWND window;
     WindowLook look;
@@ -80,6 +86,7 @@ class MemoryDesktop : public Desktop {
   HCURSOR m_cursor = nullptr;
   std::u16string m_clipboard;
   std::vector<std::string> m_opened;
+  std::vector<MemoryWebView*> m_webViews;
   HWND m_mouseOver = nullptr;
   POINT m_mouse = {0, 0};
 
