@@ -31,6 +31,9 @@ void SetDebugSink(std::function<void(const std::u16string& text)> sink);
 // Sees each event-log entry before it goes to the system log.
 void SetEventSink(std::function<void(const std::u16string& source, const std::u16string& text)> sink);
 
+// Gets each sound that is to be played; none gives back silence.
+void SetSoundSink(std::function<void(const char16_t* sound, DWORD flags)> sink);
+
 // Answers message boxes in the user's place; none gives them back to the user.
 void SetMessageBoxAnswer(std::function<int(const std::u16string& text, UINT flags)> answer);
 
