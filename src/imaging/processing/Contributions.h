@@ -15,24 +15,31 @@ struct Contribution {
 // In the order of their places; a pixel that is mirrored at the edge occurs twice.
 using ContributionList = std::span<const Contribution>;
 
+struct ResampledLine {
+  int length, sourceLength;
+  ResampleKernel kernel;
+  double support;  // of the kernel, in source pixels at full size
+};
+
+// For the line's pixels from `first` on, which is number 0 here.
 class ContributionTable {
  public:
-  ContributionTable(int outputLength, int sourceLength, ResampleKernel kernel, double support);
+  ContributionTable(const ResampledLine& line, int first, int end);
+  explicit ContributionTable(const ResampledLine& line) : ContributionTable(line, 0, line.length) {}
 
-  int GetLength() const { return static_cast<int>(m_counts.size()); }
-  int GetSourceLength() const { return m_sourceLength; }
-  // The pixels from the first to the last that contribute; all between them do.
+  int GetLength() const { return static_cast<int>(m_ranges.size()); }
+  ContributionList operator[](int i) const { return {&m_entries[m_begins[i]], &m_entries[m_begins[i + 1]]}; }
+
+  // The pixels that contribute: all from the first to the last.
   struct Range {
     int first, last;
   };
-  Range GetRange(int i) const;
-  ContributionList operator[](int i) const { return {&m_entries[i * m_room], m_counts[i]}; }
+  const Range& GetRange(int i) const { return m_ranges[i]; }
 
  private:
-  void Fill(int i, double scale, ResampleKernel kernel, double support);
+  void Add(const ResampledLine& line, int i);
 
-  int m_sourceLength;
-  size_t m_room;  // entries for each pixel
   std::vector<Contribution> m_entries;
-  std::vector<size_t> m_counts;
+  std::vector<size_t> m_begins = {0};
+  std::vector<Range> m_ranges;
 };

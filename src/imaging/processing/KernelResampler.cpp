@@ -49,8 +49,9 @@ class ShareOfProgress {
 struct Job {
   const CDIB& source;
   const CDIB& output;
+  bool singlePrecision;
+  ResampledLine across;
   const ContributionTable& down;
-  const RowFilter& filter;
   const ShareOfProgress& progress;
   std::atomic<bool> stopped = false;
 };
@@ -104,20 +105,20 @@ class FilteredGroups {
 };
 
 // Each thread has columns of its own, so that no row is filtered twice and its few rows stay in the cache.
-void ResampleColumns(Job& job, Columns columns, bool reports) {
-  int height = job.output.GetHeight(), width = columns.GetCount();
+void ResampleColumns(Job& job, int firstColumn, int endColumn, bool reports) {
+  ContributionTable across(job.across, firstColumn, endColumn);
+  auto filter = MakeRowFilter({job.source.GetPixelFormat(), job.singlePrecision, across, job.down});
   SourceRows source(job.source);
-  FilteredGroups filtered(job.down, job.filter.GetGroupBytes(width));
+  FilteredGroups filtered(job.down, filter->GetGroupBytes());
   std::vector<const uint8_t*> groups;
-  int next = 0;
+  int next = 0, height = job.output.GetHeight();
   for (int y = 0; y < height && !job.stopped; ++y) {
     auto [first, last] = job.down.GetRange(y);
     for (; next <= last / RowFilter::kGroup; ++next)
-      job.filter.Across(source.Get(next * RowFilter::kGroup), columns, filtered[next]);
+      filter->Across(source.Get(next * RowFilter::kGroup), filtered[next]);
     groups.clear();
     for (int i = first / RowFilter::kGroup; i <= last / RowFilter::kGroup; ++i) groups.push_back(filtered[i]);
-    uint8_t* target = job.output.GetRow(y) + columns.first * job.output.GetBytesPerPixel();
-    job.filter.Down(y, groups.data(), width, target);
+    filter->Down(y, groups.data(), job.output.GetRow(y) + firstColumn * job.output.GetBytesPerPixel());
     if (reports && !job.progress.Report(y + 1, height)) job.stopped = true;
   }
 }
@@ -146,17 +147,19 @@ bool ResampleWithKernel(const CDIBHandle& source, const CDIBHandle& output, cons
   if (bits == 8) MakePaletteGrey(*output);
   int width = output->GetWidth(), height = output->GetHeight();
   auto [kernel, support] = ChooseKernel(params.method, width, height);
-  ContributionTable across(width, source->GetWidth(), kernel, support);
-  ContributionTable down(height, source->GetHeight(), kernel, support);
-  auto filter = MakeRowFilter({format, params.allowSimd64, across, down});
-
+  ContributionTable down({height, source->GetHeight(), kernel, support});
   ShareOfProgress progress(params);
-  Job job{*source, *output, down, *filter, progress};
+  Job job = {.source = *source,
+             .output = *output,
+             .singlePrecision = params.allowSimd64,
+             .across = {width, source->GetWidth(), kernel, support},
+             .down = down,
+             .progress = progress};
   int64_t pixels = std::max(int64_t{source->GetWidth()} * source->GetHeight(), int64_t{width} * height);
   int threads = std::min(ThreadsForPixels(pixels), width);
   bool done = ParallelRows({.count = threads, .threads = threads}, [&](int part, int) {
-    Columns columns = {width * part / threads, width * (part + 1) / threads};
-    ResampleColumns(job, columns, part == 0);
+    ResampleColumns(job, static_cast<int>(int64_t{width} * part / threads),
+                    static_cast<int>(int64_t{width} * (part + 1) / threads), part == 0);
   });
   return done && !job.stopped;
 }

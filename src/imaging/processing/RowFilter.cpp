@@ -46,12 +46,12 @@ class PlainRowFilter : public RowFilter {
  public:
   explicit PlainRowFilter(const RowFilterChoice& choice) : m_across(choice.across), m_down(choice.down) {}
 
-  size_t GetGroupBytes(int width) const override { return size_t{1} * kGroup * width * Pixel::kBytes; }
+  size_t GetGroupBytes() const override { return size_t{kGroup} * m_across.GetLength() * Pixel::kBytes; }
 
-  void Across(const uint8_t* const rows[kGroup], Columns columns, uint8_t* group) const override {
-    int width = columns.GetCount();
+  void Across(const uint8_t* const rows[kGroup], uint8_t* group) const override {
+    int width = m_across.GetLength();
     for (int x = 0; x < width; ++x) {
-      ContributionList list = m_across[columns.first + x];
+      ContributionList list = m_across[x];
       for (int row = 0; row < kGroup; ++row) {
         FilterPixel<Pixel>(
             list, [&](size_t k) { return At(rows[row], list[k].pixel); }, At(group, row * width + x));
@@ -59,8 +59,9 @@ class PlainRowFilter : public RowFilter {
     }
   }
 
-  void Down(int y, const uint8_t* const* groups, int width, uint8_t* target) const override {
+  void Down(int y, const uint8_t* const* groups, uint8_t* target) const override {
     ContributionList list = m_down[y];
+    int width = m_across.GetLength();
     int first = m_down.GetRange(y).first / kGroup;
     auto row = [&](int y) { return At(groups[y / kGroup - first], y % kGroup * width); };
     for (int x = 0; x < width; ++x) {

@@ -7,11 +7,6 @@
 #include "imaging/core/PixelFormat.h"
 #include "imaging/processing/Contributions.h"
 
-struct Columns {
-  int first, end;
-  int GetCount() const { return end - first; }
-};
-
 class RowFilter {
  public:
   static constexpr int kGroup = 4;     // rows
@@ -19,18 +14,18 @@ class RowFilter {
 
   virtual ~RowFilter() = default;
 
-  // The memory for one group of so many columns.
-  virtual size_t GetGroupBytes(int width) const = 0;
-  virtual void Across(const uint8_t* const rows[kGroup], Columns columns, uint8_t* group) const = 0;
-  // Makes row y of the output, from the group with the first row that contributes to it onwards. The target
-  // starts at the groups' first column.
-  virtual void Down(int y, const uint8_t* const* groups, int width, uint8_t* target) const = 0;
+  // The memory for one group.
+  virtual size_t GetGroupBytes() const = 0;
+  virtual void Across(const uint8_t* const rows[kGroup], uint8_t* group) const = 0;
+  // Makes row y of the output, from the group with the first row that contributes to it onwards.
+  virtual void Down(int y, const uint8_t* const* groups, uint8_t* target) const = 0;
 };
 
 struct RowFilterChoice {
-  DIBPixelFormat format;                   // 8-bit, 16-bit grey, 24, 32 or 64 bits
-  bool singlePrecision = true;             // sums for 64 bits
-  const ContributionTable &across, &down;  // outlive the filter
+  DIBPixelFormat format;  // 8-bit, 16-bit grey, 24, 32 or 64 bits
+  bool singlePrecision;   // sums for 64 bits
+  // For all columns and rows that the filter is to make. They outlive it.
+  const ContributionTable &across, &down;
 };
 
 // The fastest one for this machine.

@@ -10,248 +10,249 @@
 #include <cstring>
 
 #define AVX2 __attribute__((target("avx2")))
+#define AVX2_INLINE __attribute__((target("avx2"), always_inline)) inline
 
 namespace {
 
 constexpr int kQuad = 4;
 
-// The weights of one output pixel, in the order of the source's pixels.
+// The source pixels that one output pixel is made of, in their own order.
 struct Taps {
-  int start;  // where the first quad begins
+  int start;        // of the first quad
+  int lead, count;  // the pixels that contribute: the first one's place in its quad, and how many
   int quads;
-  int first, count;  // the pixels that contribute
-  int total;         // of the weights
+  int parts = 1;  // a weight that is too large for 16 bits comes in parts
+  int total = 0;  // of the weights
 };
 
 class PackedTaps {
  public:
-  // Where the source's pixels come in fours, `aligned` quads begin at every fourth one.
+  // Quads begin at the first pixel or, when they are `aligned`, at every fourth one of the source.
   PackedTaps(const ContributionTable& table, bool aligned);
 
-  // A weight that is too large for 16 bits comes in parts.
-  int GetParts() const { return m_parts; }
+  int GetLength() const { return static_cast<int>(m_taps.size()); }
   const Taps& operator[](int i) const { return m_taps[i]; }
   // For each quad four weights, and as many more for each further part.
-  const int16_t* GetWeights(int i) const { return &m_weights[i * m_stride]; }
+  const int16_t* GetWeights(int i) const { return &m_weights[m_begins[i]]; }
 
  private:
   std::vector<Taps> m_taps;
+  std::vector<size_t> m_begins;
   std::vector<int16_t> m_weights;
-  size_t m_stride = 0;
-  int m_parts = 1;
 };
 
-PackedTaps::PackedTaps(const ContributionTable& table, bool aligned) : m_taps(table.GetLength()) {
-  int longest = 0;
+PackedTaps::PackedTaps(const ContributionTable& table, bool aligned) {
+  m_taps.reserve(table.GetLength());
+  m_begins.reserve(table.GetLength());
+  std::vector<int32_t> sums;
   for (int i = 0; i < table.GetLength(); ++i) {
     auto [first, last] = table.GetRange(i);
-    int start = aligned ? first / kQuad * kQuad : first;
-    m_taps[i] = {start, (last - start) / kQuad + 1, first, last - first + 1, 0};
-    longest = std::max(longest, m_taps[i].quads * kQuad);
-  }
-  std::vector<int32_t> sums(size_t{1} * longest * table.GetLength());
-  for (int i = 0; i < table.GetLength(); ++i) {
+    int lead = aligned ? first % kQuad : 0;
+    Taps taps = {.start = first - lead, .lead = lead, .count = last - first + 1};
+    taps.quads = (lead + taps.count + kQuad - 1) / kQuad;
+    sums.assign(taps.quads * kQuad, 0);
     for (auto [pixel, weight] : table[i]) {
-      int32_t& sum = sums[size_t{1} * i * longest + pixel - m_taps[i].start];
+      int32_t& sum = sums[pixel - taps.start];
       sum += weight;  // a mirrored pixel comes twice
-      m_taps[i].total += weight;
+      taps.total += weight;
+      taps.parts = std::max(taps.parts, (std::abs(sum) + INT16_MAX - 1) / INT16_MAX);
     }
-  }
-  for (int32_t sum : sums) m_parts = std::max(m_parts, (std::abs(sum) + INT16_MAX - 1) / INT16_MAX);
-  m_stride = size_t{1} * longest * m_parts;
-  m_weights.resize(m_stride * table.GetLength());
-  for (size_t i = 0; i < sums.size(); ++i) {
-    int16_t* weight = &m_weights[i / kQuad * kQuad * m_parts + i % kQuad];
-    for (int part = 0; part < m_parts; ++part) {
-      int32_t share = sums[i] / (m_parts - part);
-      weight[part * kQuad] = static_cast<int16_t>(share);
-      sums[i] -= share;
+    m_taps.push_back(taps);
+    m_begins.push_back(m_weights.size());
+    for (int quad = 0; quad < taps.quads; ++quad) {
+      for (int part = taps.parts; part > 0; --part) {
+        for (int32_t* sum = &sums[quad * kQuad]; sum < &sums[quad * kQuad] + kQuad; ++sum) {
+          m_weights.push_back(static_cast<int16_t>(*sum / part));
+          *sum -= *sum / part;
+        }
+      }
     }
   }
 }
 
-// What a quad's shuffles pick: pixels 0 and 1, then 2 and 3, as pairs of 16-bit values for each channel.
+// The bytes that a shuffle picks out of a quad, the same for both quads of a register.
+template <class Pick>
+AVX2_INLINE __m256i MakeShuffle(const Pick& pick) {
+  alignas(16) char bytes[16];
+  for (int i = 0; i < 16; ++i) bytes[i] = static_cast<char>(pick(i));
+  return _mm256_broadcastsi128_si256(*reinterpret_cast<const __m128i*>(bytes));
+}
+
 template <int kBytes>
 struct Shuffles {
-  static constexpr char Index(int pixel, int channel) {
-    return channel < kBytes ? static_cast<char>(pixel * kBytes + channel) : -1;
-  }
-  AVX2 static __m256i Pair(int pixel) {
-    alignas(16) char bytes[16];
-    for (int c = 0; c < 4; ++c) {
-      bytes[c * 4] = Index(pixel, c), bytes[c * 4 + 2] = Index(pixel + 1, c);
-      bytes[c * 4 + 1] = bytes[c * 4 + 3] = -1;
-    }
-    return _mm256_broadcastsi128_si256(*reinterpret_cast<const __m128i*>(bytes));
-  }
-  // One pixel, as 32-bit values.
-  AVX2 static __m256i Single(int pixel) {
-    alignas(16) char bytes[16];
-    for (int i = 0; i < 16; ++i) bytes[i] = i % 4 ? -1 : Index(pixel, i / 4);
-    return _mm256_broadcastsi128_si256(*reinterpret_cast<const __m128i*>(bytes));
+  __m256i pair0, pair2;  // two neighbours, as pairs of 16-bit values for each channel
+  __m256i first;         // the first pixel that contributes, as 32-bit values
+  __m256i wide;          // all four, with 4 bytes each
+
+  AVX2_INLINE explicit Shuffles(int lead) {
+    auto byte = [](int pixel, int channel) { return channel < kBytes ? pixel * kBytes + channel : -1; };
+    pair0 = MakeShuffle([&](int i) { return i % 2 ? -1 : byte(i / 2 % 2, i / 4); });
+    pair2 = MakeShuffle([&](int i) { return i % 2 ? -1 : byte(i / 2 % 2 + 2, i / 4); });
+    first = MakeShuffle([&](int i) { return i % 4 ? -1 : byte(lead, i / 4); });
+    wide = MakeShuffle([&](int i) { return byte(i / 4, i % 4); });
   }
 };
 
-AVX2 inline __m256i LoadTwo(const uint8_t* low, const uint8_t* high) {
-  __m128i first = _mm_loadu_si128(reinterpret_cast<const __m128i*>(low));
-  __m128i second = _mm_loadu_si128(reinterpret_cast<const __m128i*>(high));
-  return _mm256_inserti128_si256(_mm256_castsi128_si256(first), second, 1);
-}
-
-AVX2 inline __m256i WeightPair(const int16_t* weights) {
-  int32_t pair;
-  std::memcpy(&pair, weights, sizeof pair);
-  return _mm256_set1_epi32(pair);
-}
-
-// The sums of four pixels, two in each register.
-struct Sums {
+// Four pixels at work, two in each register.
+struct Four {
   __m256i low, high;
 };
 
-template <bool kSplit>
-AVX2 inline void AddQuads(Sums& sums, __m256i low, __m256i high, __m256i pair0, __m256i pair2,
-                          const int16_t*& weights, int parts) {
-  __m256i low0 = _mm256_shuffle_epi8(low, pair0), low2 = _mm256_shuffle_epi8(low, pair2);
-  __m256i high0 = _mm256_shuffle_epi8(high, pair0), high2 = _mm256_shuffle_epi8(high, pair2);
-  for (int part = 0; part < (kSplit ? parts : 1); ++part, weights += kQuad) {
-    __m256i weights0 = WeightPair(weights), weights2 = WeightPair(weights + 2);
-    sums.low = _mm256_add_epi32(sums.low, _mm256_madd_epi16(low0, weights0));
-    sums.high = _mm256_add_epi32(sums.high, _mm256_madd_epi16(high0, weights0));
-    sums.low = _mm256_add_epi32(sums.low, _mm256_madd_epi16(low2, weights2));
-    sums.high = _mm256_add_epi32(sums.high, _mm256_madd_epi16(high2, weights2));
-  }
+AVX2_INLINE Four Shuffle(const Four& quads, __m256i shuffle) {
+  return {_mm256_shuffle_epi8(quads.low, shuffle), _mm256_shuffle_epi8(quads.high, shuffle)};
 }
 
-// Whether one of the four may come from pixels that are all alike: its sum is then the total of the weights
-// times that pixel. Hardly any other has all of its channels like this.
-AVX2 inline bool MayBeFlat(const Sums& sums, __m256i low, __m256i high, int total) {
-  __m256i factor = _mm256_set1_epi32(total);
-  __m256i lowRest = _mm256_sub_epi32(sums.low, _mm256_mullo_epi32(low, factor));
-  __m256i highRest = _mm256_sub_epi32(sums.high, _mm256_mullo_epi32(high, factor));
-  __m256i rest = _mm256_packs_epi32(lowRest, highRest);
-  __m256i flat = _mm256_cmpeq_epi64(rest, _mm256_setzero_si256());
-  return !_mm256_testz_si256(flat, flat);
+AVX2_INLINE void AddPairs(Four& sums, const Four& pairs, const int16_t* weights) {
+  int32_t two;
+  std::memcpy(&two, weights, sizeof two);
+  __m256i factors = _mm256_set1_epi32(two);
+  sums.low = _mm256_add_epi32(sums.low, _mm256_madd_epi16(pairs.low, factors));
+  sums.high = _mm256_add_epi32(sums.high, _mm256_madd_epi16(pairs.high, factors));
 }
 
-template <bool kAlpha>
-AVX2 inline __m256i Round(__m256i sums) {
-  if (kAlpha) {
-    // Alpha is the nearest whole number to sum / 65535: (n + 1 + (n >> 16)) >> 16 divides by it exactly.
-    __m256i alpha = _mm256_set1_epi64x(int64_t{-1} << 32);
-    alpha = _mm256_blend_epi32(_mm256_setzero_si256(), alpha, 0x88);
-    sums = _mm256_add_epi32(sums, _mm256_srli_epi32(alpha, 17));
-    sums =
-        _mm256_sub_epi32(_mm256_add_epi32(sums, _mm256_and_si256(_mm256_srai_epi32(sums, 16), alpha)), alpha);
-  }
-  return _mm256_srai_epi32(sums, 16);
-}
-
-// Four pixels of 4 bytes, the low register's first.
-template <bool kAlpha>
-AVX2 inline __m128i Pack(const Sums& sums) {
-  __m256i words = _mm256_packs_epi32(Round<kAlpha>(sums.low), Round<kAlpha>(sums.high));
+// As four pixels of 4 bytes.
+AVX2_INLINE __m128i Pack(const Four& values) {
+  __m256i words = _mm256_packs_epi32(values.low, values.high);
   __m256i bytes = _mm256_packus_epi16(words, words);
   return _mm_unpacklo_epi32(_mm256_castsi256_si128(bytes), _mm256_extracti128_si256(bytes, 1));
 }
 
-// A group holds its four rows side by side: four pixels of one column, then those of the next.
+template <bool kAlpha>
+AVX2_INLINE __m256i Round(__m256i sums) {
+  if (kAlpha) {
+    // Alpha is the nearest whole number to sum / 65535, so that opaque stays opaque. (n + 1 + (n >> 16)) >>
+    // 16 divides by it exactly.
+    __m256i alpha = _mm256_blend_epi32(_mm256_setzero_si256(), _mm256_set1_epi32(-1), 0x88);
+    sums = _mm256_add_epi32(sums, _mm256_srli_epi32(alpha, 17));
+    __m256i carry = _mm256_and_si256(_mm256_srai_epi32(sums, 16), alpha);
+    sums = _mm256_sub_epi32(_mm256_add_epi32(sums, carry), alpha);
+  }
+  return _mm256_srai_epi32(sums, 16);
+}
+
+// 64 bits for each of the four, in the order 0, 2, 1, 3: all set where it is 0.
+AVX2_INLINE __m256i WhichAreZero(const Four& values) {
+  return _mm256_cmpeq_epi64(_mm256_packs_epi32(values.low, values.high), _mm256_setzero_si256());
+}
+
+// Which of the four come from pixels that are all alike, as masks of 4 bytes.
+template <int kBytes, class Quads>
+AVX2 __attribute__((noinline)) __m128i WhichAreFlat(Quads quads, const Taps& taps) {
+  const Shuffles<kBytes> shuffles(taps.lead);
+  const __m256i repeat = MakeShuffle([&](int i) { return taps.lead * 4 + i % 4; });
+  Four first = Shuffle(Shuffle(quads.Get(0), shuffles.wide), repeat);
+  Four difference = {_mm256_setzero_si256(), _mm256_setzero_si256()};
+  const __m256i places = _mm256_setr_epi32(0, 1, 2, 3, 0, 1, 2, 3);
+  for (int quad = 0; quad < taps.quads; ++quad) {
+    Four pixels = Shuffle(quads.Get(quad), shuffles.wide);
+    __m256i place = _mm256_add_epi32(places, _mm256_set1_epi32(quad * kQuad - taps.lead));
+    __m256i counts = _mm256_andnot_si256(_mm256_srai_epi32(place, 31),
+                                         _mm256_cmpgt_epi32(_mm256_set1_epi32(taps.count), place));
+    __m256i low = _mm256_and_si256(_mm256_xor_si256(pixels.low, first.low), counts);
+    __m256i high = _mm256_and_si256(_mm256_xor_si256(pixels.high, first.high), counts);
+    difference = {_mm256_or_si256(difference.low, low), _mm256_or_si256(difference.high, high)};
+  }
+  __m256i masks = WhichAreZero(difference);
+  masks = _mm256_packs_epi32(masks, masks);
+  return _mm_unpacklo_epi32(_mm256_castsi256_si128(masks), _mm256_extracti128_si256(masks, 1));
+}
+
+template <int kBytes, bool kAlpha, class Quads>
+AVX2_INLINE __m128i Filter(Quads quads, const Taps& taps, const int16_t* weights,
+                           const Shuffles<kBytes>& shuffles) {
+  Four sums = {_mm256_setzero_si256(), _mm256_setzero_si256()};
+  if (taps.parts == 1) {
+    for (int quad = 0; quad < taps.quads; ++quad, weights += kQuad) {
+      Four pixels = quads.Get(quad);
+      AddPairs(sums, Shuffle(pixels, shuffles.pair0), weights);
+      AddPairs(sums, Shuffle(pixels, shuffles.pair2), weights + 2);
+    }
+  } else {
+    for (int quad = 0; quad < taps.quads; ++quad) {
+      Four pixels = quads.Get(quad);
+      Four pairs0 = Shuffle(pixels, shuffles.pair0), pairs2 = Shuffle(pixels, shuffles.pair2);
+      for (int part = 0; part < taps.parts; ++part, weights += kQuad) {
+        AddPairs(sums, pairs0, weights);
+        AddPairs(sums, pairs2, weights + 2);
+      }
+    }
+  }
+  __m128i result = Pack({Round<kAlpha>(sums.low), Round<kAlpha>(sums.high)});
+
+  // The weights don't add up to 1 exactly, so pixels that are all alike stay as they are. Their sum is the
+  // total times that pixel; hardly any other has all of its channels like this.
+  Four first = Shuffle(quads.Get(0), shuffles.first);
+  __m256i total = _mm256_set1_epi32(taps.total);
+  __m256i maybeFlat = WhichAreZero({_mm256_sub_epi32(sums.low, _mm256_mullo_epi32(first.low, total)),
+                                    _mm256_sub_epi32(sums.high, _mm256_mullo_epi32(first.high, total))});
+  if (!_mm256_testz_si256(maybeFlat, maybeFlat)) [[unlikely]]
+    result = _mm_blendv_epi8(result, Pack(first), WhichAreFlat<kBytes>(quads, taps));
+  return result;
+}
+
+AVX2_INLINE __m256i LoadTwo(const uint8_t* low, const uint8_t* high) {
+  return _mm256_inserti128_si256(
+      _mm256_castsi128_si256(_mm_loadu_si128(reinterpret_cast<const __m128i*>(low))),
+      _mm_loadu_si128(reinterpret_cast<const __m128i*>(high)), 1);
+}
+
+// Quads of four rows, at one place.
+template <int kBytes>
+struct RowQuads {
+  const uint8_t* const* rows;
+  size_t at;
+  AVX2_INLINE Four Get(int quad) const {
+    size_t place = at + size_t{1} * quad * kQuad * kBytes;
+    return {LoadTwo(rows[0] + place, rows[1] + place), LoadTwo(rows[2] + place, rows[3] + place)};
+  }
+};
+
+// Quads of four columns. A group holds the four rows' pixels of one column, then those of the next.
+struct ColumnQuads {
+  const uint8_t* const* groups;
+  size_t at;
+  AVX2_INLINE Four Get(int quad) const {
+    auto* pixels = reinterpret_cast<const __m256i*>(groups[quad] + at);
+    return {_mm256_loadu_si256(pixels), _mm256_loadu_si256(pixels + 1)};
+  }
+};
+
 template <int kBytes>
 class WideRowFilter : public RowFilter {
  public:
   explicit WideRowFilter(const RowFilterChoice& choice)
       : m_across(choice.across, false), m_down(choice.down, true) {}
 
-  size_t GetGroupBytes(int width) const override { return size_t{16} * (width + kQuad); }
+  // With room for the last quad.
+  size_t GetGroupBytes() const override { return size_t{16} * (m_across.GetLength() + kQuad - 1); }
 
-  void Across(const uint8_t* const rows[kGroup], Columns columns, uint8_t* group) const override {
-    m_across.GetParts() > 1 ? FilterAcross<true>(rows, columns, group)
-                            : FilterAcross<false>(rows, columns, group);
+  AVX2 void Across(const uint8_t* const rows[kGroup], uint8_t* group) const override {
+    const Shuffles<kBytes> shuffles(0);
+    for (int x = 0; x < m_across.GetLength(); ++x, group += 16) {
+      const Taps& taps = m_across[x];
+      RowQuads<kBytes> quads = {rows, size_t{1} * taps.start * kBytes};
+      __m128i pixels = Filter<kBytes, kBytes == 4>(quads, taps, m_across.GetWeights(x), shuffles);
+      _mm_storeu_si128(reinterpret_cast<__m128i*>(group), pixels);
+    }
   }
-  void Down(int y, const uint8_t* const* groups, int width, uint8_t* target) const override {
-    m_down.GetParts() > 1 ? FilterDown<true>(y, groups, width, target)
-                          : FilterDown<false>(y, groups, width, target);
+
+  AVX2 void Down(int y, const uint8_t* const* groups, uint8_t* target) const override {
+    const int width = m_across.GetLength();
+    const Taps& taps = m_down[y];
+    const Shuffles<4> shuffles(taps.lead);
+    for (int x = 0; x < width; x += kQuad, target += kQuad * kBytes) {
+      ColumnQuads quads = {groups, size_t{16} * x};
+      alignas(16) uint8_t pixels[16];
+      _mm_store_si128(reinterpret_cast<__m128i*>(pixels),
+                      Filter<4, kBytes == 4>(quads, taps, m_down.GetWeights(y), shuffles));
+      for (int i = 0; i < std::min(kQuad, width - x); ++i)
+        std::memcpy(target + i * kBytes, pixels + i * 4, kBytes);
+    }
   }
 
  private:
-  template <bool kSplit>
-  AVX2 void FilterAcross(const uint8_t* const rows[kGroup], Columns columns, uint8_t* group) const;
-  template <bool kSplit>
-  AVX2 void FilterDown(int y, const uint8_t* const* groups, int width, uint8_t* target) const;
-
   PackedTaps m_across, m_down;
 };
-
-template <int kBytes>
-template <bool kSplit>
-void WideRowFilter<kBytes>::FilterAcross(const uint8_t* const rows[kGroup], Columns columns,
-                                         uint8_t* group) const {
-  const __m256i pair0 = Shuffles<kBytes>::Pair(0), pair2 = Shuffles<kBytes>::Pair(2);
-  const __m256i single = Shuffles<kBytes>::Single(0);
-  const int parts = m_across.GetParts();
-  const uint8_t *row0 = rows[0], *row1 = rows[1], *row2 = rows[2], *row3 = rows[3];
-  for (int x = columns.first; x < columns.end; ++x, group += 16) {
-    const Taps& taps = m_across[x];
-    const int16_t* weights = m_across.GetWeights(x);
-    size_t at = size_t{1} * taps.start * kBytes;
-    __m256i low = LoadTwo(row0 + at, row1 + at), high = LoadTwo(row2 + at, row3 + at);
-    __m256i firstLow = _mm256_shuffle_epi8(low, single), firstHigh = _mm256_shuffle_epi8(high, single);
-    Sums sums = {_mm256_setzero_si256(), _mm256_setzero_si256()};
-    AddQuads<kSplit>(sums, low, high, pair0, pair2, weights, parts);
-    for (int quad = 1; quad < taps.quads; ++quad) {
-      at += kQuad * kBytes;
-      AddQuads<kSplit>(sums, LoadTwo(row0 + at, row1 + at), LoadTwo(row2 + at, row3 + at), pair0, pair2,
-                       weights, parts);
-    }
-    _mm_storeu_si128(reinterpret_cast<__m128i*>(group), Pack<kBytes == 4>(sums));
-    if (MayBeFlat(sums, firstLow, firstHigh, taps.total)) {
-      for (int row = 0; row < kGroup; ++row) {
-        const uint8_t* run = rows[row] + size_t{1} * taps.first * kBytes;
-        if (std::memcmp(run, run + kBytes, size_t{1} * (taps.count - 1) * kBytes) == 0)
-          std::memcpy(group + row * 4, run, kBytes);
-      }
-    }
-  }
-}
-
-template <int kBytes>
-template <bool kSplit>
-void WideRowFilter<kBytes>::FilterDown(int y, const uint8_t* const* groups, int width,
-                                       uint8_t* target) const {
-  const __m256i pair0 = Shuffles<4>::Pair(0), pair2 = Shuffles<4>::Pair(2);
-  const int parts = m_down.GetParts();
-  const Taps& taps = m_down[y];
-  const int lead = taps.first - taps.start;
-  const __m256i single = Shuffles<4>::Single(lead);
-  for (int x = 0; x < width; x += kQuad, target += kQuad * kBytes) {
-    const int16_t* weights = m_down.GetWeights(y);
-    Sums sums = {_mm256_setzero_si256(), _mm256_setzero_si256()};
-    for (int quad = 0; quad < taps.quads; ++quad) {
-      auto* pixels = reinterpret_cast<const __m256i*>(groups[quad] + x * 16);
-      AddQuads<kSplit>(sums, _mm256_loadu_si256(pixels), _mm256_loadu_si256(pixels + 1), pair0, pair2,
-                       weights, parts);
-    }
-    alignas(16) uint8_t result[16];
-    _mm_store_si128(reinterpret_cast<__m128i*>(result), Pack<kBytes == 4>(sums));
-    auto* first = reinterpret_cast<const __m256i*>(groups[0] + x * 16);
-    __m256i firstLow = _mm256_shuffle_epi8(_mm256_loadu_si256(first), single);
-    __m256i firstHigh = _mm256_shuffle_epi8(_mm256_loadu_si256(first + 1), single);
-    if (MayBeFlat(sums, firstLow, firstHigh, taps.total)) {
-      for (int i = 0; i < kQuad; ++i) {
-        auto pixel = [&](int row) { return groups[row / kQuad] + (x + i) * 16 + row % kQuad * 4; };
-        int same = 1;
-        while (same < taps.count && std::memcmp(pixel(lead), pixel(lead + same), 4) == 0) ++same;
-        if (same == taps.count) std::memcpy(result + i * 4, pixel(lead), 4);
-      }
-    }
-    int count = std::min(kQuad, width - x);
-    if (kBytes == 4) {
-      std::memcpy(target, result, count * 4);
-    } else {
-      for (int i = 0; i < count; ++i) std::memcpy(target + i * 3, result + i * 4, 3);
-    }
-  }
-}
 
 }  // namespace
 
