@@ -37,8 +37,7 @@ TEST(RowFilter, TheWideOneEqualsThePlainOne) {
   for (DIBPixelFormat format : {kFormat24, kFormat32}) {
     for (auto [length, sourceLength] :
          {std::pair{7, 900}, {50, 400}, {399, 400}, {90, 41}, {30, 2}, {5, 1}}) {
-      for (auto [kernel, support] :
-           {std::pair{Lanczos3Kernel, 3.0}, {BSplineKernel, 2.0}, {BoxKernel, 0.5}}) {
+      for (auto [kernel, support] : kernels) {
         ContributionTable table({length, sourceLength, kernel, support});
         RowFilterChoice choice = {format, true, table, table};
         auto wide = MakeWideRowFilter(choice);
