@@ -94,10 +94,10 @@ void CPngReader::ReadRows(CPageWriter& writer, DWORD height) {
   png_read_update_info(m_png, m_info);
   size_t stride = png_get_rowbytes(m_png, m_info);
   // Later passes fill in what earlier ones left out.
-  std::vector<BYTE> rows(stride * (passes > 1 ? height : 1));
+  auto rows = std::make_unique_for_overwrite<BYTE[]>(stride * (passes > 1 ? height : 1));
   for (int pass = 0; pass < passes; ++pass) {
     for (DWORD y = 0; y < height; ++y) {
-      BYTE* row = rows.data() + (passes > 1 ? stride * y : 0);
+      BYTE* row = rows.get() + (passes > 1 ? stride * y : 0);
       png_read_row(m_png, row, nullptr);
       if (pass == passes - 1) writer.Put(y, row);
     }

@@ -168,15 +168,15 @@ void CTiffFile::DecodeConverted(const CTiffLibrary& tiff, const PageShape& shape
   DWORD step = 0;
   TIFFGetFieldDefaulted(tiff, TIFFIsTiled(tiff) ? TIFFTAG_TILELENGTH : TIFFTAG_ROWSPERSTRIP, &step);
   step = std::clamp<DWORD>(step, 1, shape.height);
-  std::vector<uint32_t> rows(size_t{shape.width} * step);
+  auto rows = std::make_unique_for_overwrite<uint32_t[]>(size_t{shape.width} * step);
   std::vector<BYTE> row(size_t{shape.width} * 4);
   int bytes = shape.layout == Layout::Bgra32 ? 4 : 3;
   for (DWORD first = 0; first < shape.height; first += step) {
     DWORD count = std::min(step, shape.height - first);
     image.row_offset = static_cast<int>(first);
-    if (!TIFFRGBAImageGet(&image, rows.data(), shape.width, count)) throw CFailure{CFailure::DamagedFile};
+    if (!TIFFRGBAImageGet(&image, rows.get(), shape.width, count)) throw CFailure{CFailure::DamagedFile};
     for (DWORD y = 0; y < count; ++y) {
-      const uint32_t* from = rows.data() + size_t{shape.width} * y;
+      const uint32_t* from = rows.get() + size_t{shape.width} * y;
       for (size_t x = 0; x < shape.width; ++x) {
         BYTE* pixel = row.data() + x * bytes;
         pixel[0] = TIFFGetB(from[x]), pixel[1] = TIFFGetG(from[x]), pixel[2] = TIFFGetR(from[x]);
