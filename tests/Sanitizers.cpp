@@ -19,5 +19,6 @@ const char* __tsan_default_suppressions() {
          "called_from_lib:libpangoft2-1.0.so\n";
 }
 
-// Blocks that are too large for any machine are refused, as they are without the sanitizer.
-const char* __tsan_default_options() { return "allocator_may_return_null=1"; }
+// Blocks that are too large for any machine are refused, as they are without the sanitizer. Its guess at the
+// size of what libraries of loaded modules keep for each thread is far off.
+const char* __tsan_default_options() { return "allocator_may_return_null=1:intercept_tls_get_addr=0"; }

@@ -1,5 +1,7 @@
 #include "StandardDecoderTest.h"
 
+#include <thread>
+
 #include "imaging/core/ConvertDIB.h"
 #include "metadata/MetadataLookup.h"
 #include "metadata/MetadataSets.h"
@@ -252,6 +254,19 @@ void UseAll(PlugInManager& manager, const std::string& name, const std::string& 
   for (DWORD i = 0; i < 4 && picture.GetPageInfo(i, page) == 0; ++i) {
     picture.Decode({.page = i});
     picture.ReadMetadata(i);
+  }
+}
+
+TEST_F(StandardDecoderTest, ServesSeveralThreads) {
+  std::vector<std::jthread> threads;
+  for (const char* name : {"described.jpg", "transparent.png", "frames.gif", "pages.tif", "described.tif"}) {
+    threads.emplace_back([=, this] {
+      for (int i = 0; i < 20; ++i) {
+        CPicture picture(manager, name, ReadPicture(name));
+        EXPECT_TRUE(picture && picture.Decode({})) << name;
+        EXPECT_TRUE(picture.ReadMetadata()) << name;
+      }
+    });
   }
 }
 
