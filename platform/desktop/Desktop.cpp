@@ -4,6 +4,7 @@
 #include <glib.h>
 
 #include <atomic>
+#include <cstdlib>
 #include <mutex>
 
 #include "platform/Debug.h"
@@ -16,6 +17,8 @@ static std::atomic<Desktop*> s_desktop = nullptr;
 // The windows' library is large and needs a screen, so it stays away until a window is wanted. It can't be
 // unloaded: its types and threads last as long as the process.
 static Desktop* LoadDesktop() {
+  const char* screen = std::getenv("DISPLAY");
+  if (!screen || !*screen) return nullptr;
   Dl_info self;
   if (!dladdr(reinterpret_cast<const void*>(&LoadDesktop), &self)) return nullptr;
   std::string path = self.dli_fname;

@@ -24,13 +24,16 @@ struct WindowLook {
   bool operator==(const WindowLook&) const = default;
 };
 
-// All on the windows' thread, except Wake. What the user does comes back through InputEvents.h.
+// All on the windows' thread, except Wake and GetScreenSize. What the user does comes back through
+// InputEvents.h.
 class Desktop {
  public:
   using Time = std::chrono::steady_clock::time_point;
 
   virtual ~Desktop() = default;
 
+  // Whether windows can live on the calling thread: a real screen belongs to the first one for good.
+  virtual bool TakeThread() { return true; }
   virtual SIZE GetScreenSize() = 0;
 
   // Opens a window or changes it. False when there is no place to show it.

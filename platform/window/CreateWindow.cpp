@@ -55,7 +55,8 @@ HWND CreateWindowExW(DWORD exStyle, const char16_t* className, const char16_t* t
     OutputDebugStringW(u"There is no screen to show a window on.");
     return Fail(ERROR_REQUIRES_INTERACTIVE_WINDOWSTATION, nullptr);
   }
-  if (!MessageQueue::Get().TakeThread()) return Fail(ERROR_ACCESS_DENIED, nullptr);
+  if (!GetDesktop()->TakeThread() || !MessageQueue::Get().TakeThread())
+    return Fail(ERROR_ACCESS_DENIED, nullptr);
 
   // A captioned window has the frame that goes with it.
   if (!(style & (WS_CHILD | WS_POPUP))) style |= WS_CAPTION;

@@ -177,6 +177,7 @@ int main(int count, char** arguments) {
     memory = std::make_unique<MemoryDesktop>();
     SetScreenDpi(count > 2 ? std::atoi(arguments[2]) : 96);
   }
+  if (!GetDesktop()) return 1;  // from here on the DPI is known
   WNDCLASSEXW description = {};
   description.cbSize = sizeof(description);
   description.lpfnWndProc = Procedure;
