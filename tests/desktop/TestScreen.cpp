@@ -1,0 +1,100 @@
+#include "tests/desktop/TestScreen.h"
+
+#include <gdk/gdk.h>
+#include <gtest/gtest.h>
+#include <spawn.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <chrono>
+#include <csignal>
+#include <cstdlib>
+
+#include "platform/desktop/Desktop.h"
+#include "platform/dialog/ModalLoop.h"
+#include "platform/window/Messages.h"
+#include "platform/window/Windows.h"
+
+using namespace std::chrono_literals;
+
+namespace tests {
+
+static pid_t Start(std::vector<std::string> words) {
+  std::vector<char*> arguments;
+  for (std::string& word : words) arguments.push_back(word.data());
+  arguments.push_back(nullptr);
+  pid_t process = 0;
+  EXPECT_EQ(posix_spawnp(&process, arguments[0], nullptr, nullptr, arguments.data(), environ), 0) << words[0];
+  return process;
+}
+
+namespace {
+
+class Screen : public testing::Environment {
+ public:
+  void SetUp() override {
+    // The server takes a free number and says which. It goes when we do.
+    int ends[2];
+    ASSERT_EQ(pipe(ends), 0);
+    m_server =
+        Start({"Xvfb", "-displayfd", std::to_string(ends[1]), "-screen", "0", "1280x1024x24", "-terminate"});
+    close(ends[1]);
+    char number[16] = {};
+    ASSERT_GT(read(ends[0], number, sizeof(number) - 1), 0) << "There is no Xvfb";
+    close(ends[0]);
+    setenv("DISPLAY", (":" + std::to_string(std::atoi(number))).c_str(), 1);
+  }
+  void TearDown() override {
+    if (m_server) kill(m_server, SIGTERM);
+  }
+
+ private:
+  pid_t m_server = 0;
+};
+
+}  // namespace
+
+[[maybe_unused]] static auto* const s_screen = testing::AddGlobalTestEnvironment(new Screen);
+
+bool WaitUntil(const std::function<bool()>& isSo) {
+  auto end = std::chrono::steady_clock::now() + 20s;
+  MSG message;
+  while (!isSo()) {
+    if (std::chrono::steady_clock::now() > end) return false;
+    if (PeekMessageW(&message, nullptr, 0, 0, PM_REMOVE))
+      platform::HandleMessage(message);
+    else
+      platform::GetDesktop()->Wait(std::chrono::steady_clock::now() + 20ms);
+  }
+  return true;
+}
+
+void Use(std::vector<std::string> orders) {
+  orders.insert(orders.begin(), "xdotool");
+  pid_t process = Start(std::move(orders));
+  int status = -1;
+  WaitUntil([&] { return waitpid(process, &status, WNOHANG) == process; });
+  EXPECT_EQ(status, 0);
+}
+
+void Click(HWND window) {
+  RECT client = {};
+  GetClientRect(window, &client);
+  Click(window, {client.right / 2, client.bottom / 2});
+}
+
+void Click(HWND window, POINT place) {
+  ClientToScreen(window, &place);
+  Use({"mousemove", std::to_string(place.x), std::to_string(place.y), "click", "1"});
+}
+
+uint32_t ScreenPixel(POINT place) {
+  GdkPixbuf* pixel = gdk_pixbuf_get_from_window(gdk_get_default_root_window(), place.x, place.y, 1, 1);
+  if (!pixel) return 0;
+  const guchar* color = gdk_pixbuf_get_pixels(pixel);
+  uint32_t value = static_cast<uint32_t>(color[0] << 16 | color[1] << 8 | color[2]);
+  g_object_unref(pixel);
+  return value;
+}
+
+}  // namespace tests
