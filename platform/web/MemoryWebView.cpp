@@ -38,15 +38,69 @@ static std::string TitleOf(const std::string& page) {
   return page.substr(start, end - start);
 }
 
+struct Answer {
+  std::string address;  // after all redirections
+  int status = 0;       // 0 when nobody answered
+  std::string page;
+};
+
+static size_t Receive(char* data, size_t, size_t size, void* page) {
+  static_cast<std::string*>(page)->append(data, size);
+  return size;
+}
+
+static Answer FetchOnce(const std::string& address, std::string& redirection) {
+  Answer answer = {address, 0, {}};
+  if (std::string path = FileOfAddress(address); !path.empty()) {
+    std::ifstream file(path, std::ios::binary);
+    answer.page.assign(std::istreambuf_iterator<char>(file), {});
+    answer.status = file.is_open() ? 200 : 0;
+    return answer;
+  }
+  std::unique_ptr<CURL, decltype(&curl_easy_cleanup)> connection(curl_easy_init(), &curl_easy_cleanup);
+  CURL* curl = connection.get();
+  curl_easy_setopt(curl, CURLOPT_URL, address.c_str());
+  curl_easy_setopt(curl, CURLOPT_PROTOCOLS_STR, "http,https");
+  curl_easy_setopt(curl, CURLOPT_NOSIGNAL, 1L);
+  curl_easy_setopt(curl, CURLOPT_TIMEOUT, 30L);
+  curl_easy_setopt(curl, CURLOPT_WRITEFUNCTION, Receive);
+  curl_easy_setopt(curl, CURLOPT_WRITEDATA, &answer.page);
+  for (const auto& [host, certificate] : GetTrustedCertificates())
+    if (Resolve(address, "/").starts_with("https://" + host))
+      curl_easy_setopt(curl, CURLOPT_CAINFO, certificate.c_str());
+  if (curl_easy_perform(curl) != CURLE_OK) return answer;
+  long status = 0;
+  char* next = nullptr;
+  curl_easy_getinfo(curl, CURLINFO_RESPONSE_CODE, &status);
+  curl_easy_getinfo(curl, CURLINFO_REDIRECT_URL, &next);
+  answer.status = static_cast<int>(status);
+  if (next) redirection = next;
+  return answer;
+}
+
+// One step after the other. An address without a fragment keeps the one that led to it.
+static Answer Fetch(const std::string& address) {
+  constexpr int kMostSteps = 20;
+  std::string next = address;
+  for (int step = 0; step < kMostSteps; ++step) {
+    std::string redirection;
+    Answer answer = FetchOnce(next, redirection);
+    if (redirection.empty()) return answer;
+    size_t fragment = next.find('#');
+    if (fragment != next.npos && redirection.find('#') == redirection.npos)
+      redirection += next.substr(fragment);
+    next = redirection;
+    if (!IsWebAddress(next)) break;
+  }
+  return {next, 0, {}};
+}
+
 MemoryWebView::MemoryWebView(MemoryDesktop& desktop, HWND window, WebViewListener& listener)
-    : m_desktop(desktop), m_window(window), m_listener(listener), m_connection(curl_easy_init()) {
+    : m_desktop(desktop), m_window(window), m_listener(listener) {
   m_desktop.m_webViews.push_back(this);
 }
 
-MemoryWebView::~MemoryWebView() {
-  std::erase(m_desktop.m_webViews, this);
-  curl_easy_cleanup(m_connection);
-}
+MemoryWebView::~MemoryWebView() { std::erase(m_desktop.m_webViews, this); }
 
 void MemoryWebView::Load(const std::string& address) {
   m_options = m_listener.GetPageOptions();
@@ -66,57 +120,6 @@ void MemoryWebView::ClickLinkToNewWindow(const std::string& address) {
 void MemoryWebView::SetFragment(const std::string& fragment) {
   m_address = WithoutFragment(m_address) + '#' + fragment;
   m_listener.OnNavigated(m_address);
-}
-
-static size_t Receive(char* data, size_t, size_t size, void* page) {
-  static_cast<std::string*>(page)->append(data, size);
-  return size;
-}
-
-MemoryWebView::Answer MemoryWebView::FetchOnce(const std::string& address, std::string& redirection) {
-  Answer answer = {address, 0, {}};
-  if (std::string path = FileOfAddress(address); !path.empty()) {
-    std::ifstream file(path, std::ios::binary);
-    answer.page.assign(std::istreambuf_iterator<char>(file), {});
-    answer.status = file.is_open() ? 200 : 0;
-    return answer;
-  }
-  curl_easy_reset(m_connection);
-  curl_easy_setopt(m_connection, CURLOPT_URL, address.c_str());
-  curl_easy_setopt(m_connection, CURLOPT_PROTOCOLS_STR, "http,https");
-  curl_easy_setopt(m_connection, CURLOPT_COOKIEFILE, "");
-  curl_easy_setopt(m_connection, CURLOPT_NOSIGNAL, 1L);
-  curl_easy_setopt(m_connection, CURLOPT_TIMEOUT, 30L);
-  curl_easy_setopt(m_connection, CURLOPT_WRITEFUNCTION, Receive);
-  curl_easy_setopt(m_connection, CURLOPT_WRITEDATA, &answer.page);
-  for (const auto& [host, certificate] : GetTrustedCertificates())
-    if (Resolve(address, "/").starts_with("https://" + host))
-      curl_easy_setopt(m_connection, CURLOPT_CAINFO, certificate.c_str());
-  if (curl_easy_perform(m_connection) != CURLE_OK) return answer;
-  long status = 0;
-  char* next = nullptr;
-  curl_easy_getinfo(m_connection, CURLINFO_RESPONSE_CODE, &status);
-  curl_easy_getinfo(m_connection, CURLINFO_REDIRECT_URL, &next);
-  answer.status = static_cast<int>(status);
-  if (next) redirection = next;
-  return answer;
-}
-
-// One step after the other. An address without a fragment keeps the one that led to it.
-MemoryWebView::Answer MemoryWebView::Fetch(const std::string& address) {
-  constexpr int kMostSteps = 20;
-  std::string next = address;
-  for (int step = 0; step < kMostSteps; ++step) {
-    std::string redirection;
-    Answer answer = FetchOnce(next, redirection);
-    if (redirection.empty()) return answer;
-    size_t fragment = next.find('#');
-    if (fragment != next.npos && redirection.find('#') == redirection.npos)
-      redirection += next.substr(fragment);
-    next = redirection;
-    if (!IsWebAddress(next)) break;
-  }
-  return {next, 0, {}};
 }
 
 bool MemoryWebView::Work() {

@@ -45,18 +45,9 @@ class MemoryWebView : public WebView {
   bool Work();
 
  private:
-  struct Answer {
-    std::string address;  // after all redirections
-    int status = 0;
-    std::string page;
-  };
-  Answer Fetch(const std::string& address);
-  Answer FetchOnce(const std::string& address, std::string& redirection);
-
   MemoryDesktop& m_desktop;
   HWND m_window;
   WebViewListener& m_listener;
-  void* m_connection;  // keeps cookies for as long as the view lasts
   std::optional<std::string> m_next;
   std::string m_address, m_page;
   PageOptions m_options;

@@ -136,8 +136,11 @@ inline constexpr UINT SWP_NOACTIVATE = 0x0010;
 inline constexpr UINT SWP_FRAMECHANGED = 0x0020;
 inline constexpr UINT SWP_SHOWWINDOW = 0x0040;
 inline constexpr UINT SWP_HIDEWINDOW = 0x0080;
+inline constexpr UINT SWP_NOCOPYBITS = 0x0100;
 inline constexpr UINT SWP_NOOWNERZORDER = 0x0200;
 inline constexpr UINT SWP_NOSENDCHANGING = 0x0400;
+inline constexpr UINT SWP_DEFERERASE = 0x2000;
+inline constexpr UINT SWP_ASYNCWINDOWPOS = 0x4000;
 
 inline const HWND HWND_TOP = nullptr;
 inline const HWND HWND_BOTTOM = reinterpret_cast<HWND>(intptr_t{1});

@@ -73,7 +73,7 @@ struct Listener : platform::WebViewListener {
 TEST(MemoryWebView, TellsOfPagesRedirectionsAndErrors) {
   tests::LocalServer server({
       {"/", "200 OK\r\n\r\n<title>Start</title>"},
-      {"/go", "302 Found\r\nSet-Cookie: a=b\r\nLocation: there/next?x=1\r\n\r\n"},
+      {"/go", "302 Found\r\nLocation: there/next?x=1\r\n\r\n"},
       {"/there/next?x=1", "302 Found\r\nLocation: /end#token=a%20b&c=d\r\n\r\n"},
       {"/plain", "301 Moved\r\nLocation: /end\r\n\r\n"},
       {"/file", "302 Found\r\nLocation: file:///etc/passwd\r\n\r\n"},
