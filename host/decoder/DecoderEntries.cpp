@@ -1,6 +1,7 @@
 // What the module's decoder face exports.
 #include <cstring>
 #include <new>
+#include <stdexcept>
 
 #include "host/decoder/Failure.h"
 #include "host/decoder/Formats.h"
@@ -82,6 +83,8 @@ void GiveKinds(const CPictureFile& file, DWORD page, DWORD flag, DWORD& flags, i
 }  // namespace
 
 ENTRY IDP_Init(PlugInHostInfo*) { return 0; }
+
+ENTRY IDP_Free() { return 0; }
 
 ENTRY IDP_GetPlugInInfo(PlugInInfo** info) {
   static std::vector<FormatRecord> records = [] {

@@ -9,6 +9,8 @@
 
 ENTRY IEP_Init(PlugInHostInfo*) { return 0; }
 
+ENTRY IEP_Free() { return 0; }
+
 ENTRY IEP_GetPlugInInfo(PlugInInfo** info) {
   static std::vector<IEP_FormatInfoS> records = [] {
     std::vector<IEP_FormatInfoS> made;
