@@ -34,7 +34,7 @@ std::vector<uint8_t> LastRow(const RowFilter& filter, const RowFilterChoice& cho
 
 TEST(RowFilter, TheWideOneEqualsThePlainOne) {
   std::pair<ResampleKernel, double> kernels[] = {{Lanczos3Kernel, 3}, {BSplineKernel, 2}, {BoxKernel, 0.5}};
-  for (DIBPixelFormat format : {kFormat24, kFormat32}) {
+  for (auto [format, bytes] : {std::pair{kFormatGrey8, 1}, {kFormat24, 3}, {kFormat32, 4}, {kFormat64, 8}}) {
     for (auto [length, sourceLength] :
          {std::pair{7, 900}, {50, 400}, {399, 400}, {90, 41}, {30, 2}, {5, 1}}) {
       for (auto [kernel, support] : kernels) {
@@ -42,7 +42,6 @@ TEST(RowFilter, TheWideOneEqualsThePlainOne) {
         RowFilterChoice choice = {format, true, table, table};
         auto wide = MakeWideRowFilter(choice);
         if (!wide) GTEST_SKIP() << "this machine has no wide registers";
-        int bytes = format == kFormat24 ? 3 : 4;
         EXPECT_EQ(LastRow(*wide, choice, sourceLength, bytes),
                   LastRow(*MakePlainRowFilter(choice), choice, sourceLength, bytes))
             << bytes << " bytes, " << sourceLength << " to " << length << ", reach " << support;

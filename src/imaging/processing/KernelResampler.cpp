@@ -56,19 +56,19 @@ struct Job {
   std::atomic<bool> stopped = false;
 };
 
-// Four source rows that may be read on behind their ends. At the end of the image they are copies, and the
-// last row stands in for those that follow it.
+// Four source rows that may be read on behind their ends. Where other memory follows they are copies, and the
+// last row of the image stands in for those behind it.
 class SourceRows {
  public:
   explicit SourceRows(const CDIB& source)
       : m_source(source),
         m_rowBytes(RowBytes(source.GetWidth(), source.GetBitCount())),
-        m_memoryEnd(source.GetBits() + size_t{1} * source.GetStride() * source.GetHeight()) {}
+        m_memoryEnd(source.GetRow(source.GetHeight() - 1) + source.GetStride()) {}
 
   const uint8_t* const* Get(int first) {
     for (int i = 0; i < RowFilter::kGroup; ++i) {
       m_rows[i] = m_source.GetRow(std::min(first + i, m_source.GetHeight() - 1));
-      if (m_memoryEnd - m_rows[i] >= m_rowBytes + RowFilter::kReadsOn) continue;
+      if (!m_source.IsStriped() && m_memoryEnd - m_rows[i] >= m_rowBytes + RowFilter::kReadsOn) continue;
       m_copies[i].resize(m_rowBytes + RowFilter::kReadsOn);
       std::copy_n(m_rows[i], m_rowBytes, m_copies[i].data());
       m_rows[i] = m_copies[i].data();

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstring>
 
 namespace {
 
@@ -33,10 +34,9 @@ inline void FilterPixel(ContributionList list, const At& at, typename Pixel::Sam
   bool flat = true;
   for (size_t k = 0; k < list.size(); ++k) {
     const auto* pixel = at(k);
-    for (int c = 0; c < Pixel::kChannels; ++c) {
-      flat &= pixel[c] == reference[c];
-      sums[c] += static_cast<Sum>(pixel[c]) * static_cast<Sum>(list[k].weight);
-    }
+    flat &= std::memcmp(pixel, reference, Pixel::kBytes) == 0;
+    auto weight = static_cast<Sum>(list[k].weight);
+    for (int c = 0; c < Pixel::kChannels; ++c) sums[c] += pixel[c] * weight;
   }
   for (int c = 0; c < Pixel::kChannels; ++c) out[c] = flat ? reference[c] : Pixel::Finish(sums[c], c);
 }

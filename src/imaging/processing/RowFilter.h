@@ -32,5 +32,7 @@ struct RowFilterChoice {
 std::unique_ptr<RowFilter> MakeRowFilter(const RowFilterChoice& choice);
 // The plain loops.
 std::unique_ptr<RowFilter> MakePlainRowFilter(const RowFilterChoice& choice);
-// With 256-bit registers, for 24 and 32 bits; null where the machine has none.
+// With 256-bit registers; null where the machine or the format has none.
 std::unique_ptr<RowFilter> MakeWideRowFilter(const RowFilterChoice& choice);
+// Its part for 64 bits in single precision.
+std::unique_ptr<RowFilter> MakeWideRowFilter64(const RowFilterChoice& choice);

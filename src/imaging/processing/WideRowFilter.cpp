@@ -1,5 +1,5 @@
-// Four neighbouring pixels of 4 or 3 bytes lie in 16 bytes; two such quads, of two rows or two columns, fill
-// a register. Products are added in pairs of 16-bit values, which is exact.
+// Four neighbouring pixels lie in 16 bytes at most; two such quads, of two rows or two columns, fill a
+// register. Products are added in pairs of 16-bit values, which is exact.
 #include "imaging/processing/RowFilter.h"
 
 #if defined(__x86_64__)
@@ -120,8 +120,8 @@ AVX2_INLINE __m128i Pack(const Four& values) {
 template <bool kAlpha>
 AVX2_INLINE __m256i Round(__m256i sums) {
   if (kAlpha) {
-    // Alpha is the nearest whole number to sum / 65535, so that opaque stays opaque. (n + 1 + (n >> 16)) >>
-    // 16 divides by it exactly.
+    // Alpha is the nearest whole number to sum / 65535, so that opaque stays opaque.
+    // (n + 1 + (n >> 16)) >> 16 divides by it exactly.
     __m256i alpha = _mm256_blend_epi32(_mm256_setzero_si256(), _mm256_set1_epi32(-1), 0x88);
     sums = _mm256_add_epi32(sums, _mm256_srli_epi32(alpha, 17));
     __m256i carry = _mm256_and_si256(_mm256_srai_epi32(sums, 16), alpha);
@@ -258,9 +258,14 @@ class WideRowFilter : public RowFilter {
 
 std::unique_ptr<RowFilter> MakeWideRowFilter(const RowFilterChoice& choice) {
   if (!__builtin_cpu_supports("avx2")) return nullptr;
-  if (choice.format == kFormat24) return std::make_unique<WideRowFilter<3>>(choice);
-  if (choice.format == kFormat32) return std::make_unique<WideRowFilter<4>>(choice);
-  return nullptr;
+  switch (choice.format) {
+    case kFormatGrey8:
+    case kFormatPalette8: return std::make_unique<WideRowFilter<1>>(choice);
+    case kFormat24: return std::make_unique<WideRowFilter<3>>(choice);
+    case kFormat32: return std::make_unique<WideRowFilter<4>>(choice);
+    case kFormat64: return choice.singlePrecision ? MakeWideRowFilter64(choice) : nullptr;
+    default: return nullptr;
+  }
 }
 
 #else
