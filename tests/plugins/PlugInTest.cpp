@@ -82,6 +82,38 @@ TEST_F(PlugIns, ACrashAsksTheModuleWhatIsToBecomeOfIt) {
   }
 }
 
+TEST_F(PlugIns, TheHostOutlivesACrashInAnyEntry) {
+  platform::SetMessageBoxAnswer([](auto&, UINT) { return 7; });  // no
+  std::u16string path = Install("crashes_where_told");
+  for (const char* entry : {"IDP_Init", "IDP_GetPlugInInfo", "IDP_GetSupportedMetadata", "IDP_OpenImageW",
+                            "IDP_GetImageInfo", "IDP_GetPageInfo", "IDP_PageDecode", "IDP_GetMetadataList",
+                            "IDP_GetError", "IDP_CloseImage", "IDP_Free"}) {
+    setenv("CRASH_IN", entry, 1);
+    {
+      ID_PlugIn plugIn(path);
+      void* image = nullptr;
+      IDP_ImageInfoS info{};
+      IDP_PageInfoS page{};
+      IDP_DecodeParamsS params{};
+      IDP_DecodeResultS result{};
+      char text[8];
+      if (plugIn.OpenImage(Request(u"C:\\a.tst"), &image) == 0) {
+        plugIn.CallForImage(IDP_GetImageInfo, image, &info);
+        plugIn.CallForImage(IDP_GetPageInfo, image, 0, &page);
+        plugIn.CallForImage(IDP_PageDecode, image, &params, &result);
+        plugIn.Call(IDP_GetMetadataList, image, 0, 0, 0, nullptr);
+        plugIn.Call(IDP_GetError, -2000, text, sizeof text);
+        plugIn.CloseImage(image);
+      }
+    }
+    EXPECT_FALSE(std::getenv("CRASH_IN")) << entry << " didn't crash";
+  }
+  void* image = nullptr;
+  ID_PlugIn good(Install("good"));
+  ASSERT_EQ(good.OpenImage(Request(u"C:\\a.tst"), &image), 0) << "others go on working";
+  good.CloseImage(image);
+}
+
 TEST_F(PlugIns, AFileThatCrashesThemGoesIntoQuarantine) {
   ID_PlugIn crashing(Install("open_crashes")), good(Install("good"));
   std::u16string name = folder.Drive() + u"\\bad.tst", other = folder.Drive() + u"\\BAD.TST";
