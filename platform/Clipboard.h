@@ -1,4 +1,5 @@
-// The clipboard of this process. Blocks are movable global memory; once set they belong to the clipboard.
+// The clipboard. Blocks are movable global memory; once set they belong to the clipboard. Texts are shared
+// with other programs, all else stays in this process.
 #pragma once
 
 #include "platform/Types.h"

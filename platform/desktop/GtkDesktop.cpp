@@ -141,16 +141,23 @@ void GtkDesktop::SetCapture(HWND handle) {
     gdk_seat_ungrab(gdk_display_get_default_seat(gdk_display_get_default()));
 }
 
+// Lines end with LF alone in other programs.
+static std::u16string WithoutReturns(std::u16string text) {
+  std::erase(text, u'\r');
+  return text;
+}
+
 std::u16string GtkDesktop::GetClipboardText() {
-  char* text = gtk_clipboard_wait_for_text(gtk_clipboard_get(GDK_SELECTION_CLIPBOARD));
-  std::u16string result = text ? Utf16(text) : u"";
-  g_free(text);
-  return result;
+  char* read = gtk_clipboard_wait_for_text(gtk_clipboard_get(GDK_SELECTION_CLIPBOARD));
+  std::string text = read ? read : "";
+  g_free(read);
+  return text == Utf8(WithoutReturns(m_copied)) ? m_copied : Utf16(text);
 }
 
 void GtkDesktop::SetClipboardText(const std::u16string& text) {
+  m_copied = text;
   GtkClipboard* clipboard = gtk_clipboard_get(GDK_SELECTION_CLIPBOARD);
-  gtk_clipboard_set_text(clipboard, Utf8(text).c_str(), -1);
+  gtk_clipboard_set_text(clipboard, Utf8(WithoutReturns(text)).c_str(), -1);
   gtk_clipboard_set_can_store(clipboard, nullptr, 0);
 }
 

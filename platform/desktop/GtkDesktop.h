@@ -37,6 +37,7 @@ class GtkDesktop : public Desktop {
   SIZE m_size;
   std::map<HWND, ScreenWindow> m_windows;
   GdkCursor* m_cursor = nullptr;
+  std::u16string m_copied;
   GSource* m_alarm;
   std::atomic<std::thread::id> m_thread;
 

@@ -161,13 +161,18 @@ bool ScreenWindow::OnMove(GdkEventConfigure*) {
 
 void ScreenWindow::OnResize(GdkRectangle*) { TellPlace(); }
 
-POINT ScreenWindow::ToPicture(double x, double y) const {
+template <class Event>
+POINT ScreenWindow::PlaceOf(const Event& event) const {
   int scale = ScaleFactor();
-  return {static_cast<int>(std::floor(x * scale)), static_cast<int>(std::floor(y * scale))};
+  auto pixel = [&](double at) { return static_cast<int>(std::floor(at * scale)); };
+  if (m_look.hasFrame) return {pixel(event.x), pixel(event.y)};
+  // With the mouse grabbed, the release of a click that began elsewhere still counts from there.
+  return {pixel(event.x_root - m_origin.x) - m_look.place.left,
+          pixel(event.y_root - m_origin.y) - m_look.place.top};
 }
 
 bool ScreenWindow::OnMouseMove(GdkEventMotion* event) {
-  PostMouse(m_handle, {MouseAction::Move, ToPicture(event->x, event->y)});
+  PostMouse(m_handle, {MouseAction::Move, PlaceOf(*event)});
   return true;
 }
 
@@ -177,14 +182,14 @@ bool ScreenWindow::OnMouseButton(GdkEventButton* event) {
   bool isPress = event->type == GDK_BUTTON_PRESS;
   if (event->button > 3 || (!isPress && event->type != GDK_BUTTON_RELEASE)) return true;
   if (isPress && m_look.hasFrame) gtk_widget_grab_focus(m_area);
-  PostMouse(m_handle, {isPress ? MouseAction::Press : MouseAction::Release, ToPicture(event->x, event->y),
-                       kButtons[event->button]});
+  PostMouse(m_handle,
+            {isPress ? MouseAction::Press : MouseAction::Release, PlaceOf(*event), kButtons[event->button]});
   return true;
 }
 
 bool ScreenWindow::OnWheel(GdkEventScroll* event) {
   int wheel = event->direction == GDK_SCROLL_UP ? 120 : event->direction == GDK_SCROLL_DOWN ? -120 : 0;
-  if (wheel) PostMouse(m_handle, {MouseAction::Wheel, ToPicture(event->x, event->y), 0, wheel});
+  if (wheel) PostMouse(m_handle, {MouseAction::Wheel, PlaceOf(*event), 0, wheel});
   return true;
 }
 

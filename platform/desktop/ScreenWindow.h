@@ -31,7 +31,8 @@ class ScreenWindow {
   void Place(const RECT& place);
   void TellPlace();
   int ScaleFactor() const { return gtk_widget_get_scale_factor(m_area); }
-  POINT ToPicture(double x, double y) const;
+  template <class Event>
+  POINT PlaceOf(const Event& mouse) const;
 
   bool OnDraw(cairo_t* context);
   bool OnMouseMove(GdkEventMotion* event);

@@ -283,8 +283,18 @@ std::vector<MSG> Translate(Window& top, const PlaceEvent& event) {
   return {};
 }
 
+// The dialog that a window waits for.
+HWND DialogAbove(HWND owner) {
+  for (const auto& other : Screen().children)
+    if (other->owner == owner && (other->style & WS_VISIBLE) && HasDesktopFrame(other->style))
+      return other->style & WS_DISABLED ? DialogAbove(other->handle) : other->handle;
+  return nullptr;
+}
+
 std::vector<MSG> Translate(Window& top, const ActivationEvent& event) {
-  if (event.isActive && !(top.style & WS_DISABLED) && !(top.exStyle & WS_EX_NOACTIVATE)) {
+  if (event.isActive && (top.style & WS_DISABLED)) {
+    if (HWND dialog = DialogAbove(top.handle)) SetActiveWindow(dialog);
+  } else if (event.isActive && !(top.exStyle & WS_EX_NOACTIVATE)) {
     Activate(top.handle, WA_ACTIVE);
   } else if (!event.isActive && State().active == top.handle) {
     State().isDown = {};

@@ -114,6 +114,11 @@ void MessageQueue::CountWindow() {
   ++m_windows;
 }
 
+bool MessageQueue::HasWindows() {
+  std::lock_guard guard(m_lock);
+  return m_windows > 0;
+}
+
 void MessageQueue::Forget(HWND window) {
   std::lock_guard guard(m_lock);
   --m_windows;

@@ -71,6 +71,7 @@ class MessageQueue {
   Desktop::Time NextTimer();
 
   void CountWindow();
+  bool HasWindows();
   // The window is gone: nobody waits for its answer, and nothing comes for it any more.
   void Forget(HWND window);
 

@@ -6,6 +6,9 @@
 
 #include "platform/Errors.h"
 #include "platform/GlobalMemory.h"
+#include "platform/Unicode.h"
+#include "platform/desktop/MemoryDesktop.h"
+#include "platform/window/Windows.h"
 
 namespace {
 
@@ -50,6 +53,51 @@ TEST(Clipboard, IsOpenForOneThreadOnly) {
   SetLastError(0);
   EXPECT_FALSE(GetClipboardData(CF_UNICODETEXT));
   EXPECT_EQ(GetLastError(), ERROR_CLIPBOARD_NOT_OPEN);
+}
+
+HGLOBAL TextBlock(std::u16string text) {
+  HGLOBAL block = GlobalAlloc(GHND, (text.size() + 1) * sizeof(char16_t));
+  text.copy(static_cast<char16_t*>(GlobalLock(block)), text.size() + 1);
+  GlobalUnlock(block);
+  return block;
+}
+
+// Copies in place of the user of a dialog.
+void Copy(UINT format, HGLOBAL block) {
+  ASSERT_TRUE(OpenClipboard(nullptr));
+  EmptyClipboard();
+  SetClipboardData(format, block);
+  CloseClipboard();
+}
+
+std::string Paste() {
+  EXPECT_TRUE(OpenClipboard(nullptr));
+  HANDLE block = GetClipboardData(CF_UNICODETEXT);
+  std::string text = block ? platform::Utf8(static_cast<const char16_t*>(GlobalLock(block))) : "nothing";
+  if (block) GlobalUnlock(block);
+  CloseClipboard();
+  return text;
+}
+
+TEST(Clipboard, SharesTextsWithOtherPrograms) {
+  platform::MemoryDesktop desktop;
+  HWND window =
+      CreateWindowExW(0, u"Static", u"", WS_POPUP, 0, 0, 10, 10, nullptr, nullptr, nullptr, nullptr);
+  Copy(CF_UNICODETEXT, TextBlock(u"相片"));
+  EXPECT_EQ(platform::Utf8(desktop.GetClipboardText()), "相片");
+  EXPECT_EQ(Paste(), "相片");
+  desktop.SetClipboardText(u"theirs");
+  EXPECT_EQ(Paste(), "theirs");
+
+  // Whoever copies last has it all, whatever the format.
+  UINT format = RegisterClipboardFormatW(u"Test Record");
+  Copy(format, BlockOf(1));
+  EXPECT_EQ(Paste(), "nothing");
+  desktop.SetClipboardText(u"theirs");
+  ASSERT_TRUE(OpenClipboard(nullptr));
+  EXPECT_FALSE(GetClipboardData(format));
+  CloseClipboard();
+  DestroyWindow(window);
 }
 
 }  // namespace

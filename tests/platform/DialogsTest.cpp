@@ -12,6 +12,7 @@
 #include "platform/desktop/MemoryDesktop.h"
 #include "platform/dialog/MessageBox.h"
 #include "platform/window/Input.h"
+#include "platform/window/InputEvents.h"
 #include "platform/window/Messages.h"
 #include "platform/window/Windows.h"
 
@@ -129,6 +130,11 @@ TEST_F(DialogsTest, KeepsTheOwnerDeafWhileItIsOpen) {
     GetWindowRect(dialog, &place);
     EXPECT_EQ((place.left + place.right) / 2, 600);
     EXPECT_EQ((place.top + place.bottom) / 2, 400);
+    // The user goes to the owner and finds the dialog.
+    platform::PostActivation(dialog, false);
+    platform::PostActivation(owner, true);
+    m_desktop.RunUntilIdle();
+    EXPECT_EQ(GetActiveWindow(), dialog);
     EndDialog(dialog, 1);
   });
   EXPECT_EQ(
