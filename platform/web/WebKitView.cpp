@@ -181,7 +181,8 @@ void WebKitView::OnMouseTarget(WebKitHitTestResult* target, guint) {
 
 bool WebKitView::OnPassword(WebKitAuthenticationRequest* request) {
   if (!m_listener.GetPageOptions().isSilent) return false;
-  webkit_authentication_request_cancel(request);
+  // Without one the page is what the server says to strangers.
+  webkit_authentication_request_authenticate(request, nullptr);
   return true;
 }
 
