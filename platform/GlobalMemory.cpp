@@ -105,3 +105,10 @@ HGLOBAL GlobalReAlloc(HGLOBAL memory, size_t bytes, UINT flags) {
   if (fixed) block->handle = data;
   return block->handle;
 }
+
+HANDLE GetProcessHeap() { return reinterpret_cast<HANDLE>(uintptr_t{1}); }
+void* HeapAlloc(HANDLE, DWORD, size_t bytes) { return std::malloc(bytes); }
+BOOL HeapFree(HANDLE, DWORD, void* block) {
+  std::free(block);
+  return TRUE;
+}

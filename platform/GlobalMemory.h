@@ -15,6 +15,8 @@ inline constexpr UINT GHND = GMEM_MOVEABLE | GMEM_ZEROINIT;
 HGLOBAL GlobalAlloc(UINT flags, size_t bytes);
 // Null when it worked, else the handle.
 HGLOBAL GlobalFree(HGLOBAL memory);
+// For the blocks that some calls hand out.
+inline HGLOBAL LocalFree(HGLOBAL memory) { return GlobalFree(memory); }
 
 // Counts locks; a movable block keeps its address while it is locked.
 void* GlobalLock(HGLOBAL memory);
@@ -26,3 +28,8 @@ size_t GlobalSize(HGLOBAL memory);
 // Changes the size. A fixed or locked block needs GMEM_MOVEABLE, since its address may change, and a fixed
 // one's handle with it. On failure the answer is null and the old block stays.
 HGLOBAL GlobalReAlloc(HGLOBAL memory, size_t bytes, UINT flags);
+
+// The one heap of the process, for blocks that a host hands out to be freed by whoever takes them.
+HANDLE GetProcessHeap();
+void* HeapAlloc(HANDLE heap, DWORD flags, size_t bytes);
+BOOL HeapFree(HANDLE heap, DWORD flags, void* block);

@@ -133,6 +133,13 @@ std::shared_ptr<RegistryStore> CurrentRegistry() {
   return current.store;
 }
 
+std::string GetRegistryFolder() {
+  CurrentRegistry();
+  CurrentFile& current = Current();
+  std::lock_guard guard(current.lock);
+  return std::filesystem::path(current.path.empty() ? UsualPath() : current.path).parent_path().string();
+}
+
 void SetRegistryFile(const std::string& path) {
   CurrentFile& current = Current();
   std::lock_guard guard(current.lock);

@@ -6,6 +6,7 @@
 inline const char16_t* const RT_DIALOG = MAKEINTRESOURCEW(5);
 inline const char16_t* const RT_STRING = MAKEINTRESOURCEW(6);
 inline const char16_t* const RT_RCDATA = MAKEINTRESOURCEW(10);
+inline const char16_t* const RT_HTML = MAKEINTRESOURCEW(23);
 
 // Null as the module stands for the host program. What is found stays valid as long as the module is loaded.
 HRSRC FindResourceW(HMODULE module, const char16_t* name, const char16_t* type);

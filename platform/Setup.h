@@ -43,10 +43,14 @@ void SetSystemVersion(DWORD major, DWORD minor);
 // The bits per pixel that the screen reports; 32 until set.
 void SetScreenDepth(int bitsPerPixel);
 
-// The dots per inch that the screen reports; 96 until set. With 0 there is no screen: its context can't be had.
+// The dots per inch that the screen reports; 96 until set. With 0 there is no screen: its context can't be
+// had.
 void SetScreenDpi(int dpi);
 
 // Trusts the server's own certificate, a PEM file, for this host name besides those that the system trusts.
 void TrustCertificate(const std::string& host, const std::string& pemFile);
+
+// How long a server may take to let us in, and how long it may then stay silent; a minute and two until set.
+void SetHttpTimeouts(int connectMilliseconds, int silenceMilliseconds);
 
 }  // namespace platform

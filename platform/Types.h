@@ -22,6 +22,7 @@ using LRESULT = int64_t;
 using INT_PTR = int64_t;
 using LONG_PTR = int64_t;
 using UINT_PTR = uint64_t;
+using DWORD_PTR = uint64_t;
 
 #ifndef TRUE
 #define TRUE 1

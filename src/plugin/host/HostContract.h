@@ -4,6 +4,7 @@
 #include <cstddef>
 
 #include "platform/Types.h"
+#include "plugins/PlugInRecords.h"
 
 // What the host says of itself.
 struct HostStartRecord {
@@ -24,18 +25,12 @@ struct PlugInCommand {
 };
 static_assert(sizeof(PlugInCommand) == 276);
 
-struct PlugInInfo {
-  DWORD zero, unknown100;
-  char name[40];
-  DWORD icon, commands;
-  PlugInCommand* command;
-};
-static_assert(sizeof(PlugInInfo) == 64);
+// PlugInInfo says where the commands are.
 
 // The first letters of a format's name, the first one in the lowest byte. Others are formats that the host
 // can read, and 0 is one that it can't.
-inline constexpr DWORD kFormatJpg = 0x47504A, kFormatPng = 0x474E50, kFormatGif = 0x464947,
-                       kFormatTiff = 0x46464954;
+inline constexpr DWORD kHostFormatJpg = 0x47504A, kHostFormatPng = 0x474E50, kHostFormatGif = 0x464947,
+                       kHostFormatTiff = 0x46464954;
 
 struct HostItem {
   BYTE unread[8];

@@ -103,6 +103,8 @@ class CButtonST : public CButton {
   // The face's colour for the present state; the caption's is the next one.
   BYTE GetStateColor() const { return IsHot() ? kHotFace : m_bIsFocused ? kFocusFace : kNormalFace; }
   DWORD Repaint(BOOL wanted, DWORD result = kOk);
+  // What lies below the button, as the parent paints it.
+  void PaintParent(HDC context);
 
   POINT m_ptImageOrg = {3, 3}, m_ptPressedOffset = {1, 1};
   BOOL m_bIsFlat = TRUE, m_bMouseOnButton = FALSE;
@@ -139,7 +141,6 @@ class CButtonST : public CButton {
   void EnsureTip();
   void DropBackground();
   bool MakeBackground(HDC like);
-  void PaintParent(HDC context);
   void DrawArrow(HDC context, const CRect& box) const;
   int WhichImage(bool isPressed, bool hasSecond) const;
   CRect PlaceImage(bool hasCaption, const CRect& item, CRect& caption, bool isPressed, SIZE image) const;

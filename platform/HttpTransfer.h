@@ -1,0 +1,69 @@
+// One request and its answer, where the caller pushes the body.
+#pragma once
+
+#include <curl/curl.h>
+
+#include <chrono>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "platform/Types.h"
+
+namespace platform {
+
+struct HttpRequestLine {
+  std::string verb, host, target, agent;  // the host with its port
+  std::vector<std::string> headers;
+};
+
+class HttpTransfer {
+ public:
+  explicit HttpTransfer(const HttpRequestLine& request);
+  ~HttpTransfer() { Drop(); }
+  HttpTransfer(const HttpTransfer&) = delete;
+  HttpTransfer& operator=(const HttpTransfer&) = delete;
+
+  // False when the server can't be reached or trusted, or takes no request.
+  bool SendAll();
+  bool SendHeaders(int64_t bodySize);
+  bool Write(const void* data, size_t size);
+  // 0 when none came.
+  int WaitForStatus();
+  // The number of bytes; 0 at the end, -1 when the answer breaks off.
+  int64_t Read(void* buffer, size_t size);
+
+ private:
+  using Clock = std::chrono::steady_clock;
+
+  void Prepare(const std::string& address, bool hasOwnTarget);
+  void Drop();
+  // Lets the connection work until `isEnough`, or until nothing more can come.
+  template <class Condition>
+  void RunUntil(Condition isEnough);
+  bool IsBodySent() const;
+  bool Redirect();
+
+  static size_t GivePiece(char* buffer, size_t, size_t size, void* transfer);
+  static size_t TakeHeader(char* line, size_t, size_t size, void* transfer);
+  static size_t TakeBody(char* data, size_t, size_t size, void* transfer);
+
+  const HttpRequestLine m_request;
+  CURLM* m_multi = nullptr;
+  CURL* m_easy = nullptr;
+  curl_slist* m_headers = nullptr;
+
+  int64_t m_bodySize = -1;
+  const char* m_piece = nullptr;
+  size_t m_pieceLeft = 0;
+  bool m_isAskingForMore = false;
+
+  int m_status = 0;
+  std::string m_answer;
+  size_t m_read = 0;
+  bool m_isOver = false;
+  CURLcode m_result = CURLE_OK;
+  Clock::time_point m_lastSign;
+};
+
+}  // namespace platform

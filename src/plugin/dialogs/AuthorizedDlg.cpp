@@ -1,0 +1,182 @@
+#include "plugin/dialogs/AuthorizedDlg.h"
+
+#include "platform/dialog/MessageBox.h"
+#include "plugin/UploaderTexts.h"
+#include "plugin/dialogs/FacebookMainDlg.h"
+#include "plugin/dialogs/UploaderMessages.h"
+
+// In the order of the list.
+struct Audience {
+  UINT text;
+  AlbumPrivacy privacy;
+};
+static constexpr Audience kAudiences[] = {{IDS_PUBLIC, kPublic},
+                                          {IDS_FRIENDS_OF_FRIENDS, kFriendsOfFriends},
+                                          {IDS_FRIENDS, kFriends},
+                                          {IDS_ONLY_ME, kOnlyMe}};
+
+struct CAuthorizedDlg::Entries {
+  static constexpr MessageEntry kEntries[] = {
+      OnCommandId<&CAuthorizedDlg::OnUpload>(IDC_UPLOAD),
+      OnMessage<&CAuthorizedDlg::OnUserInfoReady>(kUserInfoReady),
+      OnMessage<&CAuthorizedDlg::OnAlbumsChanged>(kAlbumsChanged),
+      OnCommandId<&CAuthorizedDlg::OnExistingAlbum>(IDC_EXISTING_ALBUM),
+      OnCommandId<&CAuthorizedDlg::OnNewAlbum>(IDC_NEW_ALBUM),
+  };
+};
+constinit const MessageMap CAuthorizedDlg::messageMap = {&CFacebookDialogBase::messageMap, Entries::kEntries};
+
+CAuthorizedDlg::CAuthorizedDlg(CFacebookMainDlg* owner) : CFacebookDialogBase(owner, IDD_ALBUM) {}
+
+void CAuthorizedDlg::DoDataExchange(CDataExchange* exchange) {
+  DDX_Control(exchange, IDC_ALBUMS, m_albums);
+  DDX_Control(exchange, IDC_AUDIENCE, m_audience);
+  DDX_Control(exchange, IDC_UPLOAD, m_btnUpload);
+  DDX_Control(exchange, IDCANCEL, m_btnCancel);
+  DDX_Control(exchange, IDC_PAGE_HELP, m_btnHelp);
+  DDX_Control(exchange, IDC_EXISTING_ALBUM, m_btnExisting);
+  DDX_Control(exchange, IDC_NEW_ALBUM, m_btnNew);
+  DDX_Control(exchange, IDC_ALBUM_NAME, m_edtName);
+  DDX_Control(exchange, IDC_ALBUM_LOCATION, m_edtLocation);
+  DDX_Control(exchange, IDC_ALBUM_DESCRIPTION, m_edtDescription);
+  if (exchange->m_bSaveAndValidate) m_nAlbum = m_albums.GetCurSel();
+  DDX_Text(exchange, IDC_ALBUM_NAME, m_strName);
+  DDV_MaxChars(exchange, m_strName, 65);
+  DDX_Text(exchange, IDC_ALBUM_LOCATION, m_strLocation);
+  DDV_MaxChars(exchange, m_strLocation, 255);
+}
+
+BOOL CAuthorizedDlg::OnInitDialog() {
+  CDialog::OnInitDialog();
+  for (const Audience& audience : kAudiences)
+    m_audience.InsertString(m_audience.GetCount(), LoadUploaderText(audience.text));
+  m_audience.SetCurSel(0);
+  FillAlbums(0);
+  SetupControls();
+  ShowSignedOut();
+  m_isGrey = true;
+  GetDlgItem(IDC_ITEM_COUNT)
+      ->SetWindowText(LoadUploaderText(IDS_ITEMS_CHOSEN, {static_cast<int>(m_owner->m_pItems->size())}));
+  PlaceInBand({IDCANCEL, IDC_UPLOAD, IDC_PAGE_HELP, IDC_ITEM_COUNT});
+  return TRUE;
+}
+
+void CAuthorizedDlg::SetupControls() {
+  StyleButton(m_btnCancel, LoadUploaderText(IDS_CANCEL));
+  StyleButton(m_btnUpload, LoadUploaderText(IDS_UPLOAD));
+  StyleButton(m_btnHelp, LoadUploaderText(IDS_HELP));
+  for (CGGButton* radio : {&m_btnExisting, &m_btnNew}) {
+    radio->SetFlat(FALSE);
+    radio->SetDrawTransparent(TRUE);
+    radio->LoadRadioIcons();
+    for (BYTE textColor : {1, 3, 5}) radio->SetColor(textColor, 0xFFFFFF);
+  }
+  constexpr FlatComboColors kColors = {0x252525, 0xFFFFFF, 0x646464, 0x545454,
+                                       0x474747, 0x474747, 0x474747, 0xFFFFFF};
+  for (CQELFlatComboBox* combo : {&m_albums, &m_audience}) {
+    combo->SetColors(&kColors);
+    combo->m_bHighlightFocus = FALSE;
+  }
+  constexpr struct {
+    int control;
+    UINT text;
+  } kCaptions[] = {{IDC_NAME_LABEL, IDS_NAME},
+                   {IDC_LOCATION_LABEL, IDS_LOCATION},
+                   {IDC_DESCRIPTION_LABEL, IDS_DESCRIPTION},
+                   {IDC_AUDIENCE_LABEL, IDS_WHO_CAN_SEE},
+                   {IDC_NEW_ALBUM, IDS_TO_NEW_ALBUM},
+                   {IDC_EXISTING_ALBUM, IDS_TO_EXISTING_ALBUM}};
+  for (const auto& [control, text] : kCaptions) GetDlgItem(control)->SetWindowText(LoadUploaderText(text));
+}
+
+void CAuthorizedDlg::Enable(std::initializer_list<int> controls, bool enable) {
+  for (int control : controls) GetDlgItem(control)->EnableWindow(enable);
+}
+
+void CAuthorizedDlg::ShowSignedOut() {
+  m_isGrey = false;
+  m_btnExisting.SetCheck(0);
+  m_btnNew.SetCheck(0);
+  for (CQELEdit* edit : {&m_edtName, &m_edtLocation, &m_edtDescription}) edit->SetWindowText(u"");
+  Enable({IDC_EXISTING_ALBUM, IDC_NEW_ALBUM, IDC_ALBUMS, IDC_AUDIENCE, IDC_ALBUM_NAME, IDC_ALBUM_LOCATION,
+          IDC_ALBUM_DESCRIPTION, IDC_UPLOAD},
+         false);
+  Enable({IDCANCEL, IDC_PAGE_HELP}, true);
+}
+
+void CAuthorizedDlg::SetMode(bool isExisting) {
+  m_bExistingAlbum = m_isGrey = isExisting;
+  m_btnExisting.SetCheck(isExisting);
+  m_btnNew.SetCheck(!isExisting);
+  Enable({IDC_ALBUMS}, isExisting);
+  Enable({IDC_AUDIENCE, IDC_ALBUM_NAME, IDC_ALBUM_LOCATION, IDC_ALBUM_DESCRIPTION}, !isExisting);
+  Enable({IDC_UPLOAD, IDCANCEL, IDC_PAGE_HELP}, true);
+  if (!isExisting && m_audience.GetCurSel() < 0) m_audience.SetCurSel(0);
+  for (int label : {IDC_NAME_LABEL, IDC_AUDIENCE_LABEL, IDC_LOCATION_LABEL, IDC_DESCRIPTION_LABEL})
+    GetDlgItem(label)->Invalidate();
+}
+
+void CAuthorizedDlg::OnExistingAlbum() { SetMode(true); }
+void CAuthorizedDlg::OnNewAlbum() { SetMode(false); }
+
+void CAuthorizedDlg::FillAlbums(int selected) {
+  m_albums.ResetContent();
+  m_albums.InsertString(0, LoadUploaderText(IDS_CHOOSE_ALBUM));
+  for (const FacebookAlbum& album : m_owner->m_albums) m_albums.InsertString(m_albums.GetCount(), album.name);
+  m_albums.SetCurSel(selected);
+}
+
+LRESULT CAuthorizedDlg::OnUserInfoReady(WPARAM, LPARAM) {
+  Enable({IDC_EXISTING_ALBUM, IDC_NEW_ALBUM}, true);
+  int selected = 0, index = 0;
+  for (const FacebookAlbum& album : m_owner->m_albums) {
+    ++index;
+    if (album.id == m_owner->m_strDefaultAlbumId) selected = index;
+  }
+  FillAlbums(selected);
+  SetMode(!m_owner->m_albums.empty() && !m_owner->m_bCreateAlbum);
+  for (int i = 0; i < static_cast<int>(std::size(kAudiences)); ++i)
+    if (kAudiences[i].privacy == m_owner->m_nNewAlbumPrivacy) m_audience.SetCurSel(i);
+  return 0;
+}
+
+LRESULT CAuthorizedDlg::OnAlbumsChanged(WPARAM, LPARAM) {
+  FillAlbums(static_cast<int>(m_owner->m_albums.size()));
+  for (CQELEdit* edit : {&m_edtName, &m_edtLocation, &m_edtDescription}) edit->SetWindowText(u"");
+  SetMode(true);
+  return 0;
+}
+
+FacebookAlbum CAuthorizedDlg::GetAlbumAt(int index) const {
+  bool isThere = index >= 0 && index < static_cast<int>(m_owner->m_albums.size());
+  return isThere ? m_owner->m_albums[static_cast<size_t>(index)] : FacebookAlbum();
+}
+
+int CAuthorizedDlg::GetAudience() const {
+  int selected = m_audience.GetCurSel();
+  return kAudiences[selected >= 0 ? selected : 0].privacy;
+}
+
+void CAuthorizedDlg::StoreChoices() {
+  UpdateData(TRUE);
+  m_owner->m_bCreateAlbum = !m_bExistingAlbum;
+  m_owner->m_album = GetAlbumAt(m_nAlbum - 1);
+  m_owner->m_nNewAlbumPrivacy = GetAudience();
+}
+
+void CAuthorizedDlg::OnUpload() {
+  UpdateData(TRUE);
+  UINT complaint = 0;
+  if (!m_bExistingAlbum && m_strName.empty()) complaint = IDS_NO_ALBUM_NAME;
+  if (m_bExistingAlbum && GetAlbumAt(m_nAlbum - 1).id.empty()) complaint = IDS_NO_ALBUM_CHOSEN;
+  if (complaint) {
+    MessageBoxW(m_hWnd, LoadUploaderText(complaint).c_str(), u"Facebook", MB_OK);
+    return;
+  }
+  if (!m_bExistingAlbum) {
+    m_owner->m_strNewAlbumName = m_strName;
+    m_owner->m_strNewAlbumLocation = m_strLocation;
+    m_owner->m_strNewAlbumDescription = m_edtDescription.GetWindowText();
+  }
+  m_owner->StartUpload();
+}

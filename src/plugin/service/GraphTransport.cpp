@@ -1,0 +1,43 @@
+#include "plugin/service/GraphTransport.h"
+
+#include "plugin/service/ServiceSettings.h"
+
+GraphRequest::GraphRequest(HINTERNET session, const char16_t* verb, const std::u16string& target)
+    : m_connection(InternetConnectW(session, GetServiceSettings().apiHost.c_str(),
+                                    INTERNET_DEFAULT_HTTPS_PORT, nullptr, nullptr, INTERNET_SERVICE_HTTP, 0,
+                                    0)),
+      m_request(HttpOpenRequestW(m_connection, verb, target.c_str(), nullptr, nullptr, nullptr,
+                                 INTERNET_FLAG_RELOAD | INTERNET_FLAG_SECURE | INTERNET_FLAG_NO_UI, 0)) {}
+
+bool GraphRequest::Send() { return m_request && HttpSendRequestW(m_request, nullptr, 0, nullptr, 0); }
+
+bool GraphRequest::AddHeader(const std::u16string& header) {
+  return m_request && HttpAddRequestHeadersW(m_request, header.c_str(), static_cast<DWORD>(header.size()),
+                                             HTTP_ADDREQ_FLAG_ADD | HTTP_ADDREQ_FLAG_REPLACE);
+}
+
+bool GraphRequest::BeginBody(DWORD size) {
+  INTERNET_BUFFERSW buffers = {};
+  buffers.dwStructSize = sizeof(buffers);
+  buffers.dwBufferTotal = size;
+  return m_request && HttpSendRequestExW(m_request, &buffers, nullptr, 0, 0);
+}
+
+bool GraphRequest::Write(const char* data, DWORD size) {
+  DWORD written = 0;
+  return InternetWriteFile(m_request, data, size, &written) && written == size;
+}
+
+int GraphRequest::GetStatus() {
+  DWORD status = 500, size = sizeof(status);
+  HttpQueryInfoW(m_request, HTTP_QUERY_STATUS_CODE | HTTP_QUERY_FLAG_NUMBER, &status, &size, nullptr);
+  return static_cast<int>(status);
+}
+
+std::string GraphRequest::ReadReply() {
+  std::string reply;
+  char piece[1024];
+  DWORD size = 0;
+  while (InternetReadFile(m_request, piece, sizeof(piece), &size) && size > 0) reply.append(piece, size);
+  return reply;
+}

@@ -1,0 +1,22 @@
+#include "plugin/service/ServiceSettings.h"
+
+#include "foundation/RegistryKey.h"
+#include "platform/Setup.h"
+#include "platform/Unicode.h"
+
+static ServiceSettings s_settings;
+
+const ServiceSettings& GetServiceSettings() { return s_settings; }
+
+void ReloadServiceSettings() {
+  CRegistryKey key(HKEY_CURRENT_USER, u"Software\\QEL Systems\\Online Services\\Facebook");
+  auto read = [&](const char16_t* name) {
+    auto text = key.QueryStringAlloc(name);
+    return text ? std::u16string(text.get()) : std::u16string();
+  };
+  s_settings = {read(u"api_host"), read(u"web_host"), read(u"client_id"), read(u"trusted_host"),
+                read(u"trusted_certificate")};
+  if (!s_settings.trustedHost.empty() && !s_settings.trustedCertificate.empty())
+    platform::TrustCertificate(platform::Utf8(s_settings.trustedHost),
+                               platform::Utf8(s_settings.trustedCertificate));
+}

@@ -1,0 +1,121 @@
+#include <chrono>
+#include <new>
+#include <thread>
+#include <vector>
+
+#include "platform/Files.h"
+#include "platform/Unicode.h"
+#include "plugin/service/FacebookAPI.h"
+#include "plugin/service/MultipartBody.h"
+
+static constexpr size_t kPiece = 10240;
+
+// All of it, or false. Files of 4 GB and more are none for the service.
+static bool ReadWhole(const std::u16string& path, std::vector<char>& content) {
+  HANDLE file = CreateFileW(path.c_str(), GENERIC_READ, FILE_SHARE_READ, nullptr, OPEN_EXISTING, 0, nullptr);
+  if (file == INVALID_HANDLE_VALUE) return false;
+  LARGE_INTEGER size = {};
+  DWORD read = 0;
+  bool isRead = GetFileSizeEx(file, &size) && size.QuadPart < UINT32_MAX;
+  try {
+    if (isRead) content.resize(static_cast<size_t>(size.QuadPart));
+    isRead = isRead && ReadFile(file, content.data(), static_cast<DWORD>(content.size()), &read, nullptr) &&
+             read == content.size();
+  } catch (const std::bad_alloc&) {
+    isRead = false;
+  }
+  CloseHandle(file);
+  return isRead;
+}
+
+// Sends the three parts and lets the watcher steer.
+class FacebookAPI::Transfer {
+ public:
+  Transfer(GraphRequest& request, IFacebookUploadCallback* watcher, const std::u16string& file, int fileSize)
+      : m_request(request), m_watcher(watcher), m_file(file), m_fileSize(fileSize) {}
+
+  bool IsCancelled() const { return m_isCancelled; }
+
+  // Before anything is sent: whether to begin at all.
+  bool MayBegin() {
+    return Ask([&](int* cancel, int* pause) { m_watcher->QueryState(m_file, cancel, pause); });
+  }
+
+  bool Send(const char* data, size_t size, bool isFile) {
+    for (size_t at = 0; at < size; at += kPiece) {
+      size_t count = std::min(kPiece, size - at);
+      if (!m_request.Write(data + at, static_cast<DWORD>(count))) return false;
+      if (isFile) m_sent += static_cast<unsigned>(count);
+      if (!Report()) return false;
+    }
+    return true;
+  }
+
+  bool Report() {
+    return Ask([&](int* cancel, int* pause) { m_watcher->OnProgress(m_sent, m_fileSize, cancel, pause); });
+  }
+
+  // The display reaches its end, whatever came of it.
+  void Finish() {
+    m_sent = static_cast<unsigned>(m_fileSize);
+    int cancel = 0, pause = 0;
+    if (m_watcher && !m_isCancelled) m_watcher->OnProgress(m_sent, m_fileSize, &cancel, &pause);
+  }
+
+ private:
+  // Waits for as long as the watcher wants a pause.
+  template <class Question>
+  bool Ask(Question question) {
+    while (m_watcher) {
+      int cancel = 0, pause = 0;
+      question(&cancel, &pause);
+      if (cancel) m_isCancelled = true;
+      if (cancel || !pause) break;
+      std::this_thread::sleep_for(std::chrono::milliseconds(50));
+    }
+    return !m_isCancelled;
+  }
+
+  GraphRequest& m_request;
+  IFacebookUploadCallback* m_watcher;
+  const std::u16string& m_file;
+  const int m_fileSize;
+  unsigned m_sent = 0;
+  bool m_isCancelled = false;
+};
+
+int FacebookAPI::UploadPhoto(std::u16string token, std::u16string album, std::u16string file,
+                             std::u16string message, IFacebookUploadCallback* callback) {
+  std::vector<char> content;
+  if (!ReadWhole(file, content)) {
+    m_strLastErrorMessage = file;
+    return kFileUnreadable;
+  }
+  const std::string boundary = MakeMultipartBoundary();
+  const std::string head = BuildMultipartHead(boundary, message, file), tail = BuildMultipartTail(boundary);
+  const uint64_t total = head.size() + content.size() + tail.size();
+  if (total > UINT32_MAX) {
+    m_strLastErrorMessage = file;
+    return kFileUnreadable;
+  }
+  // An earlier photo's complaint isn't this one's.
+  m_strLastErrorMessage.clear();
+
+  GraphRequest request(m_hSession, u"POST",
+                       u"/" + EscapePathPart(album) + u"/photos?access_token=" + EscapeQueryValue(token));
+  if (!request.AddHeader(u"Content-type: multipart/form-data; boundary=" + platform::Utf16(boundary)))
+    return kNoConnection;
+  Transfer transfer(request, callback, file, static_cast<int>(content.size()));
+  if (!transfer.MayBegin()) return kServiceRefused;
+  if (!request.BeginBody(static_cast<DWORD>(total))) return kNoConnection;
+
+  int result = kNoConnection;
+  if (transfer.Send(head.data(), head.size(), false) && transfer.Send(content.data(), content.size(), true) &&
+      transfer.Send(tail.data(), tail.size(), false)) {
+    int status = request.GetStatus();
+    bool isAnswer = GraphRequest::IsReadable(status) && (status < 300 || status >= 400);
+    result = isAnswer ? Judge(status, request.ReadReply()) : int{kServiceRefused};
+  }
+  transfer.Finish();
+  return transfer.IsCancelled() ? int{kServiceRefused} : result;
+}

@@ -1,0 +1,113 @@
+#include "plugin/signin/TokenStore.h"
+
+#include <algorithm>
+#include <cstring>
+#include <ctime>
+
+#include "platform/DataProtection.h"
+#include "platform/Errors.h"
+#include "platform/GlobalMemory.h"
+#include "platform/Unicode.h"
+#include "plugin/host/ModuleVersion.h"
+
+static constexpr char16_t kToken[] = u"access_token";
+static constexpr char16_t kExpiry[] = u"expire_in";
+static constexpr int64_t kLeastLifetime = 7200;
+
+std::unique_ptr<CRegistryKey> OpenTokenStoreKey() {
+  CRegistryKey parent(HKEY_CURRENT_USER, u"Software\\QEL Systems\\Online Services\\Facebook");
+  ModuleVersion version = GetModuleVersion();
+  char name[24];
+  std::snprintf(name, sizeof(name), "%u%02u", version.major, version.minor);
+  return std::make_unique<CRegistryKey>(parent, platform::Utf16(name).c_str());
+}
+
+// The digits at the start.
+static int64_t ToNumber(const std::u16string& text) {
+  return std::clamp<int64_t>(std::strtoll(platform::Utf8(text).c_str(), nullptr, 10), INT32_MIN, INT32_MAX);
+}
+
+std::u16string ExpiryText(const std::u16string& expiresIn) {
+  int64_t expiry = std::min<int64_t>(ToNumber(expiresIn) + std::time(nullptr), INT32_MAX);
+  return platform::Utf16(std::to_string(expiry));
+}
+
+static bool ReadText(const CRegistryKey& key, const char16_t* name, std::u16string& text) {
+  auto stored = key.QueryStringAlloc(name);
+  if (stored) text = stored.get();
+  return stored != nullptr;
+}
+
+// The value as it was written, or, from another build, as plain text.
+static bool ReadToken(const CRegistryKey& key, std::u16string& token) {
+  DWORD type = 0, size = 0;
+  if (key.QueryValueEx(kToken, &type, nullptr, &size) != ERROR_SUCCESS) return false;
+  if (type != REG_BINARY) return ReadText(key, kToken, token);
+  auto bytes = key.QueryValueAlloc(kToken, &size);
+  DATA_BLOB secret = {size, bytes.get()}, plain = {};
+  if (!bytes ||
+      !CryptUnprotectData(&secret, nullptr, nullptr, nullptr, nullptr, CRYPTPROTECT_UI_FORBIDDEN, &plain))
+    return false;
+  token.resize(plain.cbData / sizeof(char16_t));
+  std::memcpy(token.data(), plain.pbData, token.size() * sizeof(char16_t));
+  std::memset(plain.pbData, 0, plain.cbData);
+  LocalFree(plain.pbData);
+  return true;
+}
+
+bool HasValidStoredToken() {
+  auto key = OpenTokenStoreKey();
+  std::u16string token, expiry;
+  bool hasToken = ReadToken(*key, token);
+  if (!ReadText(*key, kExpiry, expiry)) return false;
+  if (ToNumber(expiry) - kLeastLifetime > std::time(nullptr)) return hasToken && !token.empty();
+  DeleteToken();
+  return false;
+}
+
+int SaveToken(const std::u16string& expiresIn, const std::u16string& token) {
+  if (expiresIn.empty() || token.empty()) return 0;
+  auto key = OpenTokenStoreKey();
+  DATA_BLOB plain = {static_cast<DWORD>(token.size() * sizeof(char16_t)),
+                     reinterpret_cast<BYTE*>(const_cast<char16_t*>(token.data()))};
+  DATA_BLOB secret = {};
+  // Unprotected it would be open to whoever reads the registry's file.
+  if (!CryptProtectData(&plain, nullptr, nullptr, nullptr, nullptr, CRYPTPROTECT_UI_FORBIDDEN, &secret))
+    return 0;
+  key->SetBinary(kToken, secret.pbData, secret.cbData);
+  LocalFree(secret.pbData);
+  key->SetString(kExpiry, ExpiryText(expiresIn).c_str());
+  return 1;
+}
+
+std::u16string LoadToken() {
+  std::u16string token;
+  ReadToken(*OpenTokenStoreKey(), token);
+  return token;
+}
+
+void DeleteToken() {
+  auto key = OpenTokenStoreKey();
+  key->DeleteValue(kToken);
+  key->DeleteValue(kExpiry);
+}
+
+static CRegistryKey OpenSettings() { return {*OpenTokenStoreKey(), u"DefaultSettings"}; }
+
+DefaultSettings LoadDefaultSettings() {
+  CRegistryKey key = OpenSettings();
+  DefaultSettings settings;
+  ReadText(key, u"user_id", settings.userId);
+  ReadText(key, u"select_album", settings.albumId);
+  settings.createAlbum = key.QueryDWORD(u"create_album", 0) == 1;
+  settings.privacy = static_cast<int>(key.QueryDWORD(u"album_privacy", 0));
+  return settings;
+}
+
+void SaveDefaultSettings(const DefaultSettings& settings) {
+  CRegistryKey key = OpenSettings();
+  key.SetString(u"user_id", settings.userId.c_str());
+  key.SetDWORD(u"create_album", settings.createAlbum);
+  key.SetString(u"select_album", settings.albumId.c_str());
+  key.SetDWORD(u"album_privacy", static_cast<uint32_t>(settings.privacy));
+}

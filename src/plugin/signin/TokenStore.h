@@ -1,0 +1,28 @@
+// The sign-in that the user has given, and the last choices, in the user's registry.
+#pragma once
+
+#include <memory>
+#include <string>
+
+#include "foundation/RegistryKey.h"
+
+// The key of this version of the module.
+std::unique_ptr<CRegistryKey> OpenTokenStoreKey();
+
+// Whether the token can still be used for two hours. One that can't is deleted.
+bool HasValidStoredToken();
+// Both as the sign-in gives them; `expiresIn` counts seconds from now. 0 when one is missing.
+int SaveToken(const std::u16string& expiresIn, const std::u16string& token);
+std::u16string LoadToken();
+void DeleteToken();
+
+// The moment in seconds since 1970, as text.
+std::u16string ExpiryText(const std::u16string& expiresIn);
+
+struct DefaultSettings {
+  std::u16string userId, albumId;
+  bool createAlbum = false;
+  int privacy = 0;
+};
+DefaultSettings LoadDefaultSettings();
+void SaveDefaultSettings(const DefaultSettings& settings);

@@ -1,0 +1,52 @@
+#include "plugin/upload/UploadCommand.h"
+
+#include "imaging/core/DIBFactory.h"
+#include "platform/classlib/Wnd.h"
+#include "platform/dialog/MessageBox.h"
+#include "plugin/UploaderTexts.h"
+#include "plugin/dialogs/FacebookMainDlg.h"
+#include "plugin/service/FacebookAPI.h"
+#include "plugin/signin/FacebookLoginDlg.h"
+#include "plugin/signin/TokenStore.h"
+
+bool RemoveUnsupportedItems(std::vector<HostItem>& items) {
+  return std::erase_if(items, [](const HostItem& item) { return item.format == 0; }) > 0;
+}
+
+// The images of the run live as long as this.
+struct ImageAllocator {
+  ImageAllocator() { CDIBFactory::Startup(); }
+  ~ImageAllocator() { CDIBFactory::Shutdown(); }
+};
+
+static bool SignIn() {
+  CFacebookLoginDlg dialog;
+  if (dialog.DoModal() != IDOK) return false;
+  SaveToken(dialog.m_strExpiresIn, dialog.m_strAccessToken);
+  return true;
+}
+
+static void RunDialogs(const HostCommandRecord& command, std::vector<HostItem>& items) {
+  ImageAllocator allocator;
+  if (!HasValidStoredToken() && !SignIn()) return;
+  FacebookAPI api(
+      InternetOpenW(u"Fennow Facebook Uploader", INTERNET_OPEN_TYPE_PRECONFIG, nullptr, nullptr, 0));
+  CFacebookMainDlg dialog(&items, &command.callbacks, &api, CWnd::FromHandle(command.window));
+  dialog.DoModal();
+}
+
+void RunUploadCommand(const HostCommandRecord& command) {
+  // The host's window stays usable during the sign-in; a second run inside the first would share its state.
+  static bool s_isRunning = false;
+  if (s_isRunning) return;
+  struct Mark {
+    Mark() { s_isRunning = true; }
+    ~Mark() { s_isRunning = false; }
+  } mark;
+
+  std::vector<HostItem> items(command.items, command.items + std::max(0, command.count));
+  if (RemoveUnsupportedItems(items))
+    MessageBoxW(command.window, LoadUploaderText(IDS_UNSUPPORTED_FILES).c_str(),
+                LoadUploaderText(IDS_PLUG_IN_NAME).c_str(), MB_ICONEXCLAMATION);
+  if (!items.empty()) RunDialogs(command, items);
+}

@@ -1,0 +1,34 @@
+#include "plugin/upload/UploadFiles.h"
+
+#include <filesystem>
+
+#include "platform/Files.h"
+#include "platform/Paths.h"
+#include "platform/Unicode.h"
+
+static constexpr int kLargestSide = 2048;
+
+bool IsTooLarge(const HostCallbacks& host, const std::u16string& path) {
+  HostImageInfo info = {};
+  host.GetImageInfo(platform::Utf8(path).c_str(), &info);
+  return info.width > kLargestSide || info.height > kLargestSide;
+}
+
+bool NeedsConversion(const HostCallbacks& host, DWORD format, const std::u16string& path) {
+  bool isCommon = format == kHostFormatJpg || format == kHostFormatPng || format == kHostFormatGif ||
+                  format == kHostFormatTiff;
+  return !isCommon || IsTooLarge(host, path);
+}
+
+std::u16string FileNameFromPath(const std::u16string& path) {
+  return path.substr(path.find_last_of(u"\\/") + 1);
+}
+
+bool FileExists(const std::u16string& path) {
+  return GetFileAttributesW(path.c_str()) != INVALID_FILE_ATTRIBUTES;
+}
+
+bool IsSameFile(const std::u16string& a, const std::u16string& b) {
+  std::error_code error;
+  return std::filesystem::equivalent(platform::LocalPath(a), platform::LocalPath(b), error);
+}

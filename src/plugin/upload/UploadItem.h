@@ -1,0 +1,25 @@
+// One selected photo and what is written about it.
+#pragma once
+
+#include <string>
+
+#include "plugin/host/HostContract.h"
+
+class CUploadItem {
+ public:
+  CUploadItem(const HostCallbacks* host, std::u16string path) : m_host(host), m_path(std::move(path)) {}
+
+  const std::u16string& GetPath() const { return m_path; }
+  // The JPEG that the photo was converted to.
+  void SetConvertedPath(std::u16string path) { m_convertedPath = std::move(path); }
+
+  // The host's own description, else the caption in the photo's file; empty where there is none. False when
+  // the file can't be looked at.
+  bool GetDescription(std::u16string* description);
+
+ private:
+  bool QueryHostDescription(const std::u16string& file, std::u16string* description) const;
+
+  const HostCallbacks* m_host;
+  std::u16string m_path, m_convertedPath;
+};
