@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "platform/desktop/Signals.h"
+#include "platform/gdi/Objects.h"
 #include "platform/web/Addresses.h"
 #include "platform/web/TrustedCertificates.h"
 #include "platform/window/Windows.h"
@@ -59,6 +60,7 @@ WebKitView::WebKitView(GtkOverlay* window, HWND handle, WebViewListener& listene
   Connect<&WebKitView::OnPlace>(m_window, "get-child-position", this);
   gtk_overlay_add_overlay(m_window, Widget());
   gtk_widget_show(Widget());
+  SetZoom(1);
 }
 
 WebKitView::~WebKitView() {
@@ -83,6 +85,12 @@ void WebKitView::Load(const std::string& address) {
   }
   webkit_web_view_load_uri(m_view, ToAddress(address).c_str());
 }
+
+// The engine makes pages larger by itself on a fine screen; here that is up to the caller.
+static double EngineScale() { return ScreenDpi() / 96.0; }
+
+void WebKitView::SetZoom(double factor) { webkit_web_view_set_zoom_level(m_view, factor / EngineScale()); }
+double WebKitView::GetZoom() { return webkit_web_view_get_zoom_level(m_view) * EngineScale(); }
 
 void WebKitView::Place(const RECT& rect) {
   int scale = gtk_widget_get_scale_factor(Widget());

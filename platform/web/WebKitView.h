@@ -15,8 +15,8 @@ class WebKitView : public WebView {
   void Load(const std::string& address) override;
   void Stop() override { webkit_web_view_stop_loading(m_view); }
   void Reload() override { webkit_web_view_reload(m_view); }
-  void SetZoom(double factor) override { webkit_web_view_set_zoom_level(m_view, factor); }
-  double GetZoom() override { return webkit_web_view_get_zoom_level(m_view); }
+  void SetZoom(double factor) override;
+  double GetZoom() override;
   void Place(const RECT& rect) override;
   void Show(bool visible) override { gtk_widget_set_visible(Widget(), visible); }
   void Focus() override { gtk_widget_grab_focus(Widget()); }
