@@ -1,0 +1,140 @@
+#include "plugin/service/FacebookAPI.h"
+
+#include <sys/stat.h>
+
+#include <algorithm>
+
+#include "foundation/RegistryKey.h"
+#include "host/service/PhotoService.h"
+#include "plugin/service/ServiceSettings.h"
+#include "tests/plugin/PluginTest.h"
+
+namespace {
+
+// Requests over real HTTPS to a service in this process.
+class FacebookAPITest : public PluginTest {
+ protected:
+  FacebookAPITest() : m_service(m_folder.path + "/service") {
+    platform::SetHttpTimeouts(5000, 3000);
+    m_service.Start();
+    CRegistryKey key(HKEY_CURRENT_USER, u"Software\\QEL Systems\\Online Services\\Facebook");
+    key.SetString(u"api_host", platform::Utf16(m_service.GetHost()).c_str());
+    key.SetString(u"trusted_host", u"localhost");
+    key.SetString(u"trusted_certificate", platform::Utf16(m_service.GetCertificateFile()).c_str());
+    ReloadServiceSettings();
+    m_token = platform::Utf16(m_service.GetToken());
+  }
+
+  std::u16string WriteFile(const std::string& name, size_t size) {
+    std::string path = m_folder.path + "/" + name;
+    std::string content(size, 'x');
+    for (size_t i = 0; i < size; ++i) content[i] = static_cast<char>(i * 7);
+    std::ofstream(path, std::ios::binary) << content;
+    return platform::Utf16(path);
+  }
+
+  PhotoService m_service;
+  std::u16string m_token;
+  FacebookAPI m_api{InternetOpenW(u"Fennow Facebook Uploader", INTERNET_OPEN_TYPE_PRECONFIG, nullptr, nullptr, 0)};
+};
+
+// What was reported, as "sent/size" in a row. Cancels at the given report.
+struct Watcher : IFacebookUploadCallback {
+  void QueryState(const std::u16string&, int* cancel, int* pause) override { *cancel = *pause = 0; }
+  void OnProgress(unsigned sent, int size, int* cancel, int* pause) override {
+    reports += std::to_string(sent) + " ";
+    *cancel = ++count == cancelAt;
+    *pause = pauses-- > 0;
+    EXPECT_EQ(size, 25000);
+  }
+  std::string reports;
+  int count = 0, cancelAt = -1, pauses = 0;
+};
+
+TEST_F(FacebookAPITest, ReadsTheUserAndTheAlbums) {
+  FacebookUser user;
+  ASSERT_EQ(m_api.GetUserInfo(m_token, &user), kServiceOk);
+  EXPECT_FALSE(user.name.empty());
+
+  FacebookAlbum album;
+  album.name = u"夏天 & 冬天";
+  album.privacy = kOnlyMe;
+  ASSERT_EQ(m_api.CreateAlbum(m_token, &album), kServiceOk);
+  EXPECT_EQ(m_api.GetAlbum(m_token, &album), kServiceOk);
+  EXPECT_TRUE(album.link.starts_with(u"https://"));
+  std::vector<FacebookAlbum> albums;
+  ASSERT_EQ(m_api.GetAlbums(user.id, m_token, &albums), kServiceOk);
+  EXPECT_EQ(std::ranges::count(albums, album.name, &FacebookAlbum::name), 1);
+  EXPECT_EQ(m_api.GetAlbums(u"", u"wrong", &albums), kServiceRefused);
+  EXPECT_GT(m_api.GetLastErrorMessage(nullptr), 0);
+}
+
+TEST_F(FacebookAPITest, SendsAPhotoInPieces) {
+  FacebookAlbum album;
+  album.name = u"a";
+  m_api.CreateAlbum(m_token, &album);
+  std::u16string file = WriteFile("p\"hoto.jpg", 25000);
+  Watcher watcher;
+  watcher.pauses = 2;
+  ASSERT_EQ(m_api.UploadPhoto(m_token, album.id, file, u"说明", &watcher), kServiceOk);
+  EXPECT_EQ(watcher.reports, "0 0 0 10240 20480 25000 25000 25000 ");
+  std::vector<ServiceAlbum> albums = m_service.GetAlbums();
+  auto kept = std::ranges::find(albums, platform::Utf8(album.id), &ServiceAlbum::id);
+  ASSERT_NE(kept, albums.end());
+
+  // A file that can't be read, a service that refuses, and none at all.
+  EXPECT_EQ(m_api.UploadPhoto(m_token, album.id, u"/nowhere.jpg", u"", nullptr), kFileUnreadable);
+  EXPECT_EQ(m_api.UploadPhoto(u"wrong", album.id, file, u"", nullptr), kServiceRefused);
+  m_service.Stop();
+  EXPECT_EQ(m_api.UploadPhoto(m_token, album.id, file, u"", nullptr), kNoConnection);
+}
+
+TEST_F(FacebookAPITest, BreaksOffWhenItIsCancelled) {
+  Watcher watcher;
+  watcher.cancelAt = 3;
+  EXPECT_EQ(m_api.UploadPhoto(m_token, u"1", WriteFile("a.jpg", 25000), u"", &watcher), kServiceRefused);
+  EXPECT_EQ(watcher.reports, "0 10240 20480 ");
+}
+
+TEST_F(FacebookAPITest, TrustsNobodyElse) {
+  CRegistryKey key(HKEY_CURRENT_USER, u"Software\\QEL Systems\\Online Services\\Facebook");
+  std::string other = "127.0.0.1:" + std::to_string(m_service.GetPort());
+  key.SetString(u"api_host", platform::Utf16(other).c_str());
+  ReloadServiceSettings();
+  FacebookUser user;
+  EXPECT_EQ(m_api.GetUserInfo(m_token, &user), kNoConnection);
+}
+
+TEST(QueryStringTest, EscapesWhatAnAddressCannotHold) {
+  struct Case {
+    const char16_t *value, *escaped;
+  };
+  for (auto [value, escaped] : {Case{u"a b%", u"a%20b%25"}, Case{u"\r\n", u"%0D%0A"}, Case{u"é上", u"%c3%a9%e4%b8%8a"},
+                                Case{u"!'()*-./:_~`{", u"!'()*-./:_%7e%60%7b"}})
+    EXPECT_EQ(platform::Utf8(EscapeQueryValue(value)), platform::Utf8(escaped));
+  EXPECT_EQ(platform::Utf8(BuildQueryString({{u"privacy", u"p"}, {u"name", u""}, {u"access_token", u"t"}})),
+            "access_token=t&name=&privacy=p");
+}
+
+TEST(FacebookAPIReplyTest, TakesRepliesOfAnyShape) {
+  struct Case {
+    const char* reply;
+    int isClean;
+    const char* message;
+  };
+  for (auto [reply, isClean, message] :
+       {Case{"", 0, ""}, Case{"{", 0, ""}, Case{"{}", 1, ""}, Case{"[]", 1, ""}, Case{"true", 1, ""},
+        Case{"{\"error\":{}}", 1, ""}, Case{"{\"error\":\"no\"}", 0, "no"},
+        Case{"{\"error\":{\"message\":\"Zu blau\",\"code\":5}}", 0, "Zu blau"},
+        Case{"{\"error\":{\"message\":{\"a\":1},\"code\":\"x\"}}", 0, "defMsg"}}) {
+    FacebookAPI api(nullptr);
+    std::u16string text;
+    EXPECT_EQ(api.ParseError(reply), isClean) << reply;
+    api.GetLastErrorMessage(&text);
+    EXPECT_EQ(platform::Utf8(text), message) << reply;
+  }
+  FacebookAPI api(nullptr);
+  EXPECT_EQ(api.ParseError(std::string(100000, '[')), 0);
+}
+
+}  // namespace
