@@ -34,12 +34,13 @@ LRESULT Control::Handle(UINT message, WPARAM wParam, LPARAM lParam) {
       FontChanged();
       return 0;
     case WM_GETFONT: return reinterpret_cast<LRESULT>(m_font);
+    // Frames and scroll bars show it, too.
     case WM_SETFOCUS:
     case WM_KILLFOCUS:
+    case WM_ENABLE:
+    case WM_SYSCOLORCHANGE:
       RedrawWindow(m_window, nullptr, nullptr, RDW_INVALIDATE | RDW_ERASE | RDW_FRAME);
       break;
-    case WM_ENABLE:
-    case WM_SYSCOLORCHANGE: Repaint(); break;
     case WM_SETTEXT: {
       LRESULT answer = DefWindowProcW(m_window, message, wParam, lParam);
       Repaint();

@@ -6,16 +6,20 @@
 #include "platform/GlobalMemory.h"
 #include "platform/Unicode.h"
 
-CDIBHandle GetHostThumbnail(const HostCallbacks& host, const std::u16string& file, SIZE size) {
+HGLOBAL AskHostForThumbnail(const HostCallbacks& host, const std::u16string& file, SIZE size) {
   HostThumbnailRequest request = {};
   request.kind = 3;
   request.width = static_cast<DWORD>(size.cx);
   request.height = static_cast<DWORD>(size.cy);
-  if (host.GetThumbnail(platform::Utf8(file).c_str(), &request) != 0 || !request.bitmap) return nullptr;
+  return host.GetThumbnail(platform::Utf8(file).c_str(), &request) == 0 ? request.bitmap : nullptr;
+}
+
+CDIBHandle TakeThumbnail(HGLOBAL bitmap) {
+  if (!bitmap) return nullptr;
   // Between two runs there is nothing to keep images in.
   CDIBFactoryHandle factory = CDIBFactory::GetInstance();
-  CDIBHandle thumbnail = factory ? factory->CreateFromGlobal(request.bitmap, false) : CDIBHandle();
-  if (thumbnail.IsNull()) GlobalFree(request.bitmap);
+  CDIBHandle thumbnail = factory ? factory->CreateFromGlobal(bitmap, false) : CDIBHandle();
+  if (thumbnail.IsNull()) GlobalFree(bitmap);
   if (thumbnail.IsNull() || !thumbnail->HasAlpha()) return thumbnail;
   // Hosts that know of no transparency leave it at nothing.
   if (IsAlphaTransparent(thumbnail)) SetAlphaConstant(thumbnail, 1);

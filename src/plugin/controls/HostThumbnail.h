@@ -9,5 +9,7 @@
 // What thumbnails lie on.
 inline constexpr COLORREF kThumbnailGround = 0x555555;
 
-// Fits into that size; empty when the host has none. From any thread.
-CDIBHandle GetHostThumbnail(const HostCallbacks& host, const std::u16string& file, SIZE size);
+// Fits into that size; null when the host has none. It may take its time. From any thread.
+HGLOBAL AskHostForThumbnail(const HostCallbacks& host, const std::u16string& file, SIZE size);
+// The image of what the host has answered.
+CDIBHandle TakeThumbnail(HGLOBAL bitmap);

@@ -1,9 +1,10 @@
 #include "plugin/controls/ThumbnailLoader.h"
 
 #include <algorithm>
-#include <chrono>
+#include <utility>
 
 #include "imaging/processing/FlipRotate.h"
+#include "platform/GlobalMemory.h"
 #include "platform/Handles.h"
 #include "platform/Threads.h"
 #include "platform/controls/ListView.h"
@@ -40,12 +41,15 @@ unsigned ThumbnailLoader::ThreadProc(void* holder) {
   return 0;
 }
 
-void ThumbnailLoader::Stop() {
-  std::unique_lock guard(m_lock);
-  m_isOver = true;
-  m_pending.clear();
-  m_changed.notify_all();
-  m_changed.wait_for(guard, std::chrono::seconds(5), [&] { return m_hasEnded; });
+void ThumbnailLoader::Stop(std::chrono::milliseconds patience) {
+  {
+    std::unique_lock guard(m_lock);
+    m_isOver = true;
+    m_pending.clear();
+    m_changed.notify_all();
+    if (m_changed.wait_for(guard, patience, [&] { return m_hasEnded; })) return;
+  }
+  std::lock_guard images(m_imageLock);
 }
 
 void ThumbnailLoader::Request(std::shared_ptr<CThumbnailItem> item) {
@@ -75,19 +79,31 @@ std::shared_ptr<CThumbnailItem> ThumbnailLoader::Next() {
 }
 
 void ThumbnailLoader::Run() {
-  while (auto item = Next()) Load(*item);
+  while (auto item = Next()) Load(std::move(item));
   std::lock_guard guard(m_lock);
   m_hasEnded = true;
   m_changed.notify_all();
 }
 
-void ThumbnailLoader::Load(CThumbnailItem& item) {
-  int angle = item.angle;
+void ThumbnailLoader::Load(std::shared_ptr<CThumbnailItem> item) {
+  const std::u16string file = item->path;
+  const int angle = item->angle;
   SIZE size = angle % 180 == 0 ? m_size : SIZE{m_size.cy, m_size.cx};
-  CDIBHandle image = GetHostThumbnail(m_host, item.path, size);
+  // The list may drop the photo while the host works.
+  std::weak_ptr<CThumbnailItem> photo = std::exchange(item, nullptr);
+  HGLOBAL bitmap = AskHostForThumbnail(m_host, file, size);
+  if (!bitmap) return;
+
+  std::lock_guard guard(m_imageLock);
+  auto target = m_isOver ? nullptr : photo.lock();
+  if (!target) {
+    GlobalFree(bitmap);
+    return;
+  }
+  CDIBHandle image = TakeThumbnail(bitmap);
+  if (image && angle != 0) image = RotateDIBRightAngle(image, angle);
   if (image.IsNull()) return;
-  if (angle != 0) image = RotateDIBRightAngle(image, angle);
-  item.SetImage(std::move(image));
-  auto place = static_cast<WPARAM>(item.place.load());
+  target->SetImage(std::move(image));
+  auto place = static_cast<WPARAM>(target->place.load());
   PostMessageW(m_list, LVM_REDRAWITEMS, place, static_cast<LPARAM>(place));
 }

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <atomic>
+#include <chrono>
 #include <condition_variable>
 #include <deque>
 #include <memory>
@@ -11,7 +12,7 @@
 #include "imaging/core/DIBHandle.h"
 #include "plugin/host/HostContract.h"
 
-// One photo in the list. The loader may still hold it when the list is gone.
+// One photo in the list.
 struct CThumbnailItem {
   CThumbnailItem(std::u16string file, void* value, COLORREF normal, COLORREF selected)
       : path(std::move(file)), data(value), color(normal), selectedColor(selected) {}
@@ -46,9 +47,9 @@ class ThumbnailLoader : public std::enable_shared_from_this<ThumbnailLoader> {
   ThumbnailLoader(const HostCallbacks& host, SIZE size) : m_host(host), m_size(size) {}
 
   void Start();
-  // Waits for a host that is at work, five seconds at most. Then the thread ends by itself, and what it still
-  // gets is thrown away.
-  void Stop();
+  // Waits so long for a host that is at work. Then the thread ends by itself, and what it still gets is
+  // thrown away: it touches no image any more.
+  void Stop(std::chrono::milliseconds patience);
 
   void SetList(HWND list) { m_list = list; }
   // The photos from here on are on the screen; -1 while none are.
@@ -60,7 +61,7 @@ class ThumbnailLoader : public std::enable_shared_from_this<ThumbnailLoader> {
   static unsigned ThreadProc(void* holder);
   void Run();
   std::shared_ptr<CThumbnailItem> Next();
-  void Load(CThumbnailItem& item);
+  void Load(std::shared_ptr<CThumbnailItem> item);
 
   const HostCallbacks m_host;
   const SIZE m_size;
@@ -70,5 +71,7 @@ class ThumbnailLoader : public std::enable_shared_from_this<ThumbnailLoader> {
   std::mutex m_lock;
   std::condition_variable m_changed;
   std::deque<std::shared_ptr<CThumbnailItem>> m_pending;
-  bool m_isOver = false, m_hasEnded = true;
+  bool m_hasEnded = true;
+  std::atomic<bool> m_isOver = false;
+  std::mutex m_imageLock;  // held while the thread has an image in its hands
 };

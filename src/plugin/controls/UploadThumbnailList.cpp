@@ -33,7 +33,7 @@ CUploadThumbnailList::CUploadThumbnailList(const HostCallbacks* host)
 }
 
 CUploadThumbnailList::~CUploadThumbnailList() {
-  m_loader->Stop();
+  m_loader->Stop(std::chrono::seconds(5));
   if (m_cells) ImageList_Destroy(m_cells);
 }
 

@@ -81,7 +81,7 @@ void CUploadDlg::ResetProgress() {
 }
 
 void CUploadDlg::ShowThumbnail(const CString& file) {
-  CDIBHandle thumbnail = GetHostThumbnail(*m_owner->m_pCallbacks, file, m_thumbnailSize);
+  CDIBHandle thumbnail = TakeThumbnail(AskHostForThumbnail(*m_owner->m_pCallbacks, file, m_thumbnailSize));
   if (thumbnail.IsNull()) return;
   std::lock_guard guard(m_lock);
   m_thumbnail = std::move(thumbnail);
