@@ -7,8 +7,6 @@
 #include "tests/TempFolder.h"
 
 typedef struct _GSocketService GSocketService;
-typedef struct _GTlsCertificate GTlsCertificate;
-typedef struct _GSocketConnection GSocketConnection;
 
 namespace tests {
 
@@ -23,13 +21,9 @@ class LocalSite {
   std::string GetCertificateFile() const { return m_folder.path + "/site.pem"; }
 
  private:
-  static int OnVisit(GSocketService*, GSocketConnection* connection, void*, LocalSite* site);
-
   TempFolder m_folder;
-  std::map<std::string, std::string> m_answers;
-  GTlsCertificate* m_certificate = nullptr;
   GSocketService* m_service;
-  int m_port = 0;
+  int m_port;
 };
 
 // A page with this in its body.
