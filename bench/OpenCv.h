@@ -6,6 +6,7 @@
 #include <opencv2/core.hpp>
 
 #include "imaging/core/DIB.h"
+#include "imaging/core/DIBFactory.h"
 
 namespace bench {
 
@@ -14,6 +15,17 @@ inline cv::Mat MatOver(const CDIBHandle& dib) {
   int bits = dib->GetBitCount();
   int type = bits == 64 ? CV_16UC4 : bits == 16 ? CV_16UC1 : CV_8UC(bits / 8);
   return cv::Mat(dib->GetHeight(), dib->GetWidth(), type, dib->GetRow(0), dib->GetStride());
+}
+
+inline CDIBHandle MakeNoise(int width, int height, int bits) {
+  CDIBHandle dib = NewDIB({.width = width, .height = height, .bits = bits});
+  uint32_t state = 1;
+  for (int y = 0; y < height; ++y) {
+    for (int x = 0; x < width * bits / 8; ++x) {
+      dib->GetRow(y)[x] = static_cast<BYTE>((state = state * 1664525 + 1013904223) >> 24);
+    }
+  }
+  return dib;
 }
 
 inline void UseThreads(int threads) {

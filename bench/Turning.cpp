@@ -3,23 +3,11 @@
 
 #include "bench/Compare.h"
 #include "bench/OpenCv.h"
-#include "imaging/core/DIBFactory.h"
 #include "imaging/processing/FlipRotate.h"
 
-static CDIBHandle MakeNoise(int width, int height, int bits) {
-  CDIBHandle dib = NewDIB({.width = width, .height = height, .bits = bits});
-  uint32_t state = 1;
-  for (int y = 0; y < height; ++y) {
-    for (int x = 0; x < width * bits / 8; ++x) {
-      dib->GetRow(y)[x] = static_cast<BYTE>((state = state * 1664525 + 1013904223) >> 24);
-    }
-  }
-  return dib;
-}
-
 static void CompareTurns(int bits, int angle, int threads) {
-  CDIBHandle source = MakeNoise(6000, 4000, bits), ours = MakeNoise(4000, 6000, bits);
-  CDIBHandle theirs = MakeNoise(4000, 6000, bits);
+  CDIBHandle source = bench::MakeNoise(6000, 4000, bits), ours = bench::MakeNoise(4000, 6000, bits);
+  CDIBHandle theirs = bench::MakeNoise(4000, 6000, bits);
   cv::Mat from = bench::MatOver(source), to = bench::MatOver(theirs);
   auto direction = angle == 90 ? cv::ROTATE_90_COUNTERCLOCKWISE : cv::ROTATE_90_CLOCKWISE;
 

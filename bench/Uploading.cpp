@@ -1,4 +1,5 @@
-// How long a photo of 200 MB takes to the service on this machine, beside the curl command with the same form.
+// How long a photo of 200 MB takes to the service on this machine, beside the curl command with the same
+// form.
 #include <cstdlib>
 #include <fstream>
 #include <string>
@@ -36,9 +37,10 @@ int main() {
     if (api.UploadPhoto(token, album.id, platform::Utf16(photo), u"", nullptr) != kServiceOk) abort();
     service.TakeRequests();
   };
-  std::string command = "curl -sf --http1.1 -H Expect: --cacert " + service.GetCertificateFile() + " -F 'source=@" +
-                        photo + ";type=image/jpeg' 'https://" + service.GetHost() + "/" +
-                        platform::Utf8(album.id) + "/photos?access_token=" + service.GetToken() + "' >/dev/null";
+  std::string command = "curl -sf --http1.1 -H Expect: --cacert " + service.GetCertificateFile() +
+                        " -F 'source=@" + photo + ";type=image/jpeg' 'https://" + service.GetHost() + "/" +
+                        platform::Utf8(album.id) + "/photos?access_token=" + service.GetToken() +
+                        "' >/dev/null";
   auto curl = [&] {
     if (std::system(command.c_str()) != 0) abort();
     service.TakeRequests();

@@ -5,6 +5,8 @@
 #include <functional>
 #include <vector>
 
+#include "imaging/core/ConvertRows.h"
+
 namespace {
 
 using Bytes = std::vector<BYTE>;
@@ -82,3 +84,19 @@ TEST(RowOps, MirrorEveryBit) {
 }
 
 }  // namespace
+
+// The wide rows against the arithmetic, at every length around their groups.
+TEST(ConvertRowsTest, ConvertsRowsOfAnyLength) {
+  for (int width = 1; width < 140; ++width) {
+    std::vector<BYTE> from(static_cast<size_t>(3 * width)), wide(static_cast<size_t>(4 * width)),
+        grey(static_cast<size_t>(width));
+    for (size_t i = 0; i < from.size(); ++i) from[i] = static_cast<BYTE>(i * i * 31 + i * 7);
+    Convert24To32(from.data(), wide.data(), width);
+    Convert24ToGrey8(from.data(), grey.data(), width);
+    for (size_t x = 0; x < grey.size(); ++x) {
+      int b = from[3 * x], g = from[3 * x + 1], r = from[3 * x + 2];
+      EXPECT_EQ(grey[x], (601 * g + 306 * r + 117 * b) >> 10) << width << " " << x;
+      EXPECT_TRUE(wide[4 * x] == b && wide[4 * x + 1] == g && wide[4 * x + 2] == r && wide[4 * x + 3] == 255);
+    }
+  }
+}

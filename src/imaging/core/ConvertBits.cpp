@@ -8,6 +8,7 @@
 
 #include "imaging/core/ColorQuantizer.h"
 #include "imaging/core/ColorReducer.h"
+#include "imaging/core/ConvertRows.h"
 #include "imaging/core/ExpandRow.h"
 #include "imaging/core/RowOps.h"
 
@@ -110,14 +111,8 @@ CDIBHandle CBitsConversion::ToFixedPalette(int bits, int greys) {
 CDIBHandle CBitsConversion::ToGrey8() {
   CDIBHandle target = NewDIB({.width = Width(), .height = Height(), .bits = 8});
   if (!target) return {};
-  auto convert = [&](int y) {
-    const BYTE* from = Row24(y);
-    BYTE* to = target->GetRow(y);
-    for (int x = 0; x < Width(); ++x) {
-      to[x] = static_cast<BYTE>((601 * from[3 * x + 1] + 306 * from[3 * x + 2] + 117 * from[3 * x]) >> 10);
-    }
-  };
-  return ForRows(convert) ? target : CDIBHandle();
+  return ForRows([&](int y) { Convert24ToGrey8(Row24(y), target->GetRow(y), Width()); }) ? target
+                                                                                         : CDIBHandle();
 }
 
 CDIBHandle CBitsConversion::ToPalette(int bits, const RGBQUAD* palette, int colorCount) {

@@ -48,7 +48,7 @@ constexpr Step kSteps[] = {
     {kFormat64, kFormat24, ConvertDIB64To24},         {kFormat64, kFormat32, ConvertDIB64To32},
     {kFormat64, kFormatGrey16, ConvertDIB64ToGrey16}, {kFormatGrey16, kFormat24, ConvertDIBGrey16To24},
     {kFormatGrey16, kFormat32, ConvertDIBGrey16To32}, {kFormatGrey16, kFormat64, ConvertDIBGrey16To64},
-    {kFormatGrey8, kFormat32, ConvertDIBGrey8To32},
+    {kFormatGrey8, kFormat32, ConvertDIBGrey8To32},   {kFormat24, kFormatGrey8, ConvertDIB24ToGrey8},
 };
 
 DIBConverter* FindStep(int from, int to) {
@@ -134,6 +134,7 @@ DEFINE_CONVERTER(ConvertDIB24To64, kFormat64, Convert24To64)
 DEFINE_CONVERTER(ConvertDIB32To64, kFormat64, Convert32To64)
 DEFINE_CONVERTER(ConvertDIB64To32, kFormat32, Convert64To32)
 DEFINE_CONVERTER(ConvertDIB24ToGrey16, kFormatGrey16, Convert24ToGrey16)
+DEFINE_CONVERTER(ConvertDIB24ToGrey8, kFormatGrey8, Convert24ToGrey8)
 DEFINE_CONVERTER(ConvertDIB64ToGrey16, kFormatGrey16, Convert64ToGrey16)
 DEFINE_CONVERTER(ConvertDIB64ToGrey16FromRed, kFormatGrey16, Convert64ToGrey16FromRed)
 DEFINE_CONVERTER(ConvertDIBGrey8ToGrey16, kFormatGrey16, ConvertGrey8ToGrey16)

@@ -29,5 +29,6 @@ DIBConverter ConvertDIB24To32, ConvertDIB32To24, ConvertDIB24To64, ConvertDIB64T
     ConvertDIB64To32;
 DIBConverter ConvertDIB24ToGrey16, ConvertDIB64ToGrey16, ConvertDIB64ToGrey16FromRed, ConvertDIBGrey8ToGrey16;
 DIBConverter ConvertDIBGrey16To24, ConvertDIBGrey16To32, ConvertDIBGrey16To64, ConvertDIBGrey16ToGrey8;
+DIBConverter ConvertDIB24ToGrey8;
 DIBConverter ConvertDIB32ToGrey8;  // the blue channel
 DIBConverter ConvertDIBGrey8To32;  // the index, whatever its colour

@@ -2,13 +2,14 @@
 
 #include "imaging/core/LerpChannel.h"
 #include "imaging/core/Wide.h"
+#include "imaging/core/WideRows.h"
 
 // Rows start at an even address, so 16-bit channels are read as what they are.
 static const WORD* Words(const BYTE* row) { return reinterpret_cast<const WORD*>(row); }
 static WORD* Words(BYTE* row) { return reinterpret_cast<WORD*>(row); }
 
-WIDE void Convert24To32(const BYTE* from, BYTE* to, int width) {
-  for (int x = 0; x < width; ++x) {
+void Convert24To32(const BYTE* from, BYTE* to, int width) {
+  for (int x = Convert24To32Wide(from, to, width); x < width; ++x) {
     to[4 * x] = from[3 * x];
     to[4 * x + 1] = from[3 * x + 1];
     to[4 * x + 2] = from[3 * x + 2];
@@ -62,6 +63,12 @@ WIDE void Convert64To32(const BYTE* from, BYTE* to, int width) {
 }
 
 // The order of these sums decides the last bit, so they stay in doubles as they are.
+void Convert24ToGrey8(const BYTE* from, BYTE* to, int width) {
+  for (int x = Convert24ToGrey8Wide(from, to, width); x < width; ++x) {
+    to[x] = static_cast<BYTE>((601 * from[3 * x + 1] + 306 * from[3 * x + 2] + 117 * from[3 * x]) >> 10);
+  }
+}
+
 WIDE void Convert24ToGrey16(const BYTE* from, BYTE* to, int width) {
   constexpr double kByte = 0.00392156862745098;
   WORD* out = Words(to);

@@ -1,0 +1,8 @@
+// Conversions of rows that the compiler doesn't make wide by itself. Each handles a whole number of groups
+// from the left and answers how many pixels that were; 0 on a processor without the registers.
+#pragma once
+
+#include "platform/Types.h"
+
+int Convert24To32Wide(const BYTE* from, BYTE* to, int width);
+int Convert24ToGrey8Wide(const BYTE* from, BYTE* to, int width);
