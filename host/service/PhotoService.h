@@ -31,8 +31,8 @@ class PhotoService {
   void Stop();
 
   int GetPort() const { return m_nPort; }
-  std::string GetHost() const;             // "localhost:PORT", for both the calls and the pages
-  std::string GetCertificateFile() const;  // PEM, to be trusted for "localhost"
+  std::string GetHost() const;                         // "localhost:PORT", for both the calls and the pages
+  std::string GetCertificateFile() const;              // PEM, to be trusted for "localhost"
   std::string GetToken() const { return m_strToken; }  // what a user gets who signs in
 
   // The requests until now in the order of their arrival, those that go on included.

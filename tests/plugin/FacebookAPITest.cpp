@@ -35,7 +35,8 @@ class FacebookAPITest : public PluginTest {
 
   PhotoService m_service;
   std::u16string m_token;
-  FacebookAPI m_api{InternetOpenW(u"Fennow Facebook Uploader", INTERNET_OPEN_TYPE_PRECONFIG, nullptr, nullptr, 0)};
+  FacebookAPI m_api{
+      InternetOpenW(u"Fennow Facebook Uploader", INTERNET_OPEN_TYPE_PRECONFIG, nullptr, nullptr, 0)};
 };
 
 // What was reported, as "sent/size" in a row. Cancels at the given report.
@@ -109,8 +110,9 @@ TEST(QueryStringTest, EscapesWhatAnAddressCannotHold) {
   struct Case {
     const char16_t *value, *escaped;
   };
-  for (auto [value, escaped] : {Case{u"a b%", u"a%20b%25"}, Case{u"\r\n", u"%0D%0A"}, Case{u"é上", u"%c3%a9%e4%b8%8a"},
-                                Case{u"!'()*-./:_~`{", u"!'()*-./:_%7e%60%7b"}})
+  for (auto [value, escaped] :
+       {Case{u"a b%", u"a%20b%25"}, Case{u"\r\n", u"%0D%0A"}, Case{u"é上", u"%c3%a9%e4%b8%8a"},
+        Case{u"!'()*-./:_~`{", u"!'()*-./:_%7e%60%7b"}})
     EXPECT_EQ(platform::Utf8(EscapeQueryValue(value)), platform::Utf8(escaped));
   EXPECT_EQ(platform::Utf8(BuildQueryString({{u"privacy", u"p"}, {u"name", u""}, {u"access_token", u"t"}})),
             "access_token=t&name=&privacy=p");

@@ -5,8 +5,8 @@
 #include "platform/Types.h"
 
 // The whole image into a rectangle by the platform's own calls, which repeat and leave out pixels in the
-// stretch mode given. Behind transparent pixels lies red where the image has its own size, else black. False when
-// nothing was drawn.
+// stretch mode given. Behind transparent pixels lies red where the image has its own size, else black. False
+// when nothing was drawn.
 bool DrawDIB(const CDIBHandle& dib, HDC context, const RECT& rect, int stretchMode = 0);
 
 // The whole image into a rectangle, scaled by our own samplers. False when nothing was drawn.
