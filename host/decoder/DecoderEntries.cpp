@@ -115,11 +115,7 @@ ENTRY IDP_OpenImageW(const IDP_OpenRequestS* request, void** result) {
     Bytes bytes(request->data, request->data ? request->size : 0);
     if (!request->data && request->name && !(request->flags & IDP_OPEN_MEMORY))
       bytes = image->content = ReadWhole(request->name);
-    std::string_view start(reinterpret_cast<const char*>(bytes.data()), bytes.size());
-    for (const Format& format : GetFormats()) {
-      bool isOther = !format.otherSignature.empty() && start.starts_with(format.otherSignature);
-      if (start.starts_with(format.signature) || isOther) image->format = &format;
-    }
+    image->format = FindFormat(bytes);
     if (!image->format) throw CFailure{CFailure::ForeignFile};
     image->file = image->format->open(bytes);
     *result = image.release();

@@ -38,6 +38,15 @@ const Format* FindFormat(DWORD id) {
   return found == std::end(kFormats) ? nullptr : found;
 }
 
+const Format* FindFormat(Bytes file) {
+  std::string_view start(reinterpret_cast<const char*>(file.data()), file.size());
+  auto* found = std::find_if(std::begin(kFormats), std::end(kFormats), [&](auto& f) {
+    return start.starts_with(f.signature) ||
+           (!f.otherSignature.empty() && start.starts_with(f.otherSignature));
+  });
+  return found == std::end(kFormats) ? nullptr : found;
+}
+
 int GetMetadataKinds(DWORD formatId, int32_t* count, const GUID** kinds) {
   const Format* format = FindFormat(formatId);
   *count = format ? static_cast<int32_t>(format->metadata.size()) : 0;

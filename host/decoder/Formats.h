@@ -16,6 +16,8 @@ struct Format {
 std::span<const Format> GetFormats();
 // Null for an id of others.
 const Format* FindFormat(DWORD id);
+// By the file's first bytes; null for files of other formats.
+const Format* FindFormat(Bytes file);
 
 // Answers for both faces.
 int GetMetadataKinds(DWORD formatId, int32_t* count, const GUID** kinds);

@@ -1,0 +1,136 @@
+#include "host/program/HostPicture.h"
+
+#include <algorithm>
+#include <cmath>
+#include <fstream>
+
+#include "host/decoder/Failure.h"
+#include "host/decoder/Formats.h"
+#include "host/program/ReducePixels.h"
+#include "platform/Strings.h"
+
+namespace {
+
+constexpr uint16_t kDescription = 270, kOrientation = 274;
+
+std::vector<BYTE> ReadStart(const std::string& path, size_t atMost) {
+  std::ifstream file(path, std::ios::binary | std::ios::ate);
+  std::vector<BYTE> content(std::min(atMost, static_cast<size_t>(std::max<int64_t>(file.tellg(), 0))));
+  file.seekg(0);
+  file.read(reinterpret_cast<char*>(content.data()), static_cast<std::streamsize>(content.size()));
+  if (!file) throw CFailure{CFailure::DamagedFile};
+  return content;
+}
+
+// A packed bitmap of the decoder's, of up to 24 bits, which it frees.
+Pixels TakeBitmap(HGLOBAL bitmap) {
+  std::unique_ptr<void, decltype(&GlobalFree)> block(bitmap, &GlobalFree);
+  const auto& header = *static_cast<const BITMAPINFOHEADER*>(bitmap);
+  auto* colors = reinterpret_cast<const RGBQUAD*>(&header + 1);
+  int bits = header.biBitCount;
+  size_t stride = (size_t(header.biWidth) * bits + 31) / 32 * 4;
+  auto* lowest = reinterpret_cast<const BYTE*>(colors + (bits <= 8 ? 1 << bits : 0));
+  Pixels pixels(header.biWidth, header.biHeight);
+  for (int y = 0; y < pixels.height; ++y) {
+    const BYTE* row = lowest + stride * (pixels.height - 1 - y);
+    BYTE* target = pixels.At(0, y);
+    if (bits == 24) {
+      std::copy(row, row + 3 * size_t(pixels.width), target);
+      continue;
+    }
+    for (int x = 0; x < pixels.width; ++x, target += 3) {
+      int bit = x * bits;
+      const RGBQUAD& color = colors[row[bit / 8] >> (8 - bits - bit % 8) & ((1 << bits) - 1)];
+      target[0] = color.rgbBlue, target[1] = color.rgbGreen, target[2] = color.rgbRed;
+    }
+  }
+  return pixels;
+}
+
+bool IsOnItsSide(int orientation) { return orientation >= 5; }
+
+Pixels Upright(const Pixels& held, int orientation) {
+  bool fromRight = orientation == 2 || orientation == 3 || orientation == 7 || orientation == 8;
+  bool fromBelow = orientation == 3 || orientation == 4 || orientation == 6 || orientation == 7;
+  Pixels upright =
+      IsOnItsSide(orientation) ? Pixels(held.height, held.width) : Pixels(held.width, held.height);
+  for (int y = 0; y < upright.height; ++y)
+    for (int x = 0; x < upright.width; ++x) {
+      int across = IsOnItsSide(orientation) ? y : x, down = IsOnItsSide(orientation) ? x : y;
+      std::copy_n(held.At(fromRight ? held.width - 1 - across : across,
+                          fromBelow ? held.height - 1 - down : down),
+                  3, upright.At(x, y));
+    }
+  return upright;
+}
+
+}  // namespace
+
+CHostPicture::CHostPicture(const std::string& path, size_t readAtMost)
+    : m_content(ReadStart(path, readAtMost)) {
+  const Format* format = FindFormat(Bytes(m_content));
+  if (!format) throw CFailure{CFailure::ForeignFile};
+  m_file = format->open(m_content);
+  if (!m_file->CountPages()) throw CFailure{CFailure::NoSuchPage};
+  std::vector<BYTE> values;
+  if (FindEntry(kOrientation, values).count == 1 && values.size() >= 2 && values[0] >= 1 && values[0] <= 8)
+    m_nOrientation = values[0];
+  PageShape shape = m_file->GetShape(0);
+  m_size = {static_cast<LONG>(shape.width), static_cast<LONG>(shape.height)};
+  if (IsOnItsSide(m_nOrientation)) std::swap(m_size.cx, m_size.cy);
+}
+
+CHostPicture::~CHostPicture() = default;
+
+TiffEntry CHostPicture::FindEntry(uint16_t tag, std::vector<BYTE>& values) const {
+  MetadataBlocks blocks = m_file->FindMetadata(0);
+  CTiffReader tiff(blocks.exif);
+  uint32_t directory = blocks.exifDirectory ? blocks.exifDirectory : tiff.GetFirstDirectory();
+  if (!directory) return {};
+  for (const TiffEntry& entry : tiff.ReadDirectory(directory)) {
+    if (entry.tag != tag) continue;
+    values = tiff.ReadValues(entry);
+    return entry;
+  }
+  return {};
+}
+
+std::string CHostPicture::GetDescription() const {
+  std::vector<BYTE> values;
+  FindEntry(kDescription, values);
+  std::string text(values.begin(), std::find(values.begin(), values.end(), 0));
+  text.erase(text.find_last_not_of(" \t\r\n") + 1);
+  return text;
+}
+
+Pixels CHostPicture::Decode(SIZE limits) const {
+  double scale = std::min({1.0, double(limits.cx) / m_size.cx, double(limits.cy) / m_size.cy});
+  int width = std::max(1, static_cast<int>(std::lround(m_size.cx * scale)));
+  int height = std::max(1, static_cast<int>(std::lround(m_size.cy * scale)));
+  if (IsOnItsSide(m_nOrientation)) std::swap(width, height);
+  IDP_DecodeParamsS params = {.width = static_cast<DWORD>(width), .height = static_cast<DWORD>(height)};
+  IDP_DecodeResultS result = {};
+  CPageWriter writer(params);
+  m_file->Decode(0, writer);
+  writer.Finish(result);
+  return Upright(ReducePixels(TakeBitmap(result.dib), width, height), m_nOrientation);
+}
+
+DWORD FindPictureFormat(const std::string& path) {
+  constexpr size_t kLongestSignature = 16;
+  try {
+    const Format* format = FindFormat(Bytes(ReadStart(path, kLongestSignature)));
+    return format ? format->id : 0;
+  } catch (CFailure) {
+    return 0;
+  }
+}
+
+SIZE GetPictureSize(const std::string& path) {
+  constexpr size_t kStart = 256 * 1024;
+  try {
+    return CHostPicture(path, kStart).GetSize();
+  } catch (CFailure) {
+    return CHostPicture(path).GetSize();
+  }
+}

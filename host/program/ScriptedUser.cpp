@@ -1,0 +1,100 @@
+#include "host/program/ScriptedUser.h"
+
+#include <cstdio>
+#include <cstdlib>
+#include <thread>
+
+#include "platform/Unicode.h"
+#include "platform/controls/ComboBox.h"
+#include "platform/window/Messages.h"
+#include "platform/window/Windows.h"
+
+CScriptedUser& CScriptedUser::Do(std::string what, std::function<bool()> step) {
+  m_steps.push_back({std::move(what), std::move(step)});
+  if (m_steps.size() == 1) {
+    m_since = std::chrono::steady_clock::now();
+    m_desktop.WhenIdle([this] { Continue(); });
+  }
+  return *this;
+}
+
+void CScriptedUser::Continue() {
+  if (m_steps.front().act()) {
+    m_steps.pop_front();
+    m_since = std::chrono::steady_clock::now();
+  } else if (std::chrono::steady_clock::now() - m_since > patience) {
+    if (onStuck) onStuck(m_steps.front().what);
+    std::fprintf(stderr, "Nothing came of: %s\n", m_steps.front().what.c_str());
+    std::_Exit(1);
+  } else {
+    std::this_thread::sleep_for(std::chrono::milliseconds(1));
+  }
+  if (!m_steps.empty()) m_desktop.WhenIdle([this] { Continue(); });
+}
+
+HWND CScriptedUser::GetFront() const {
+  HWND front = nullptr;
+  for (HWND window : m_desktop.GetWindows()) {
+    const platform::WindowLook* look = m_desktop.GetLook(window);
+    if (look && look->hasFrame && look->isEnabled) front = window;
+  }
+  return front;
+}
+
+static HWND FindBelow(HWND parent, int control) {
+  for (HWND child = GetWindow(parent, GW_CHILD); child; child = GetWindow(child, GW_HWNDNEXT)) {
+    if (!IsWindowVisible(child)) continue;
+    if (GetDlgCtrlID(child) == control) return child;
+    if (HWND found = FindBelow(child, control)) return found;
+  }
+  return nullptr;
+}
+
+HWND CScriptedUser::Find(int control) const {
+  HWND front = GetFront();
+  return front ? FindBelow(front, control) : nullptr;
+}
+
+std::string CScriptedUser::GetText(int control) const {
+  char16_t text[1024] = u"";
+  GetWindowTextW(Find(control), text, 1024);
+  return platform::Utf8(text);
+}
+
+CScriptedUser& CScriptedUser::Click(int control) {
+  return Do("click on " + std::to_string(control), [=, this] {
+    HWND button = Find(control);
+    if (!button || !IsWindowEnabled(button)) return false;
+    m_desktop.Click(button);
+    return true;
+  });
+}
+
+CScriptedUser& CScriptedUser::Type(int control, const std::string& text) {
+  Click(control);
+  return Do("type " + text, [=, this] {
+    m_desktop.Type(platform::Utf16(text));
+    return true;
+  });
+}
+
+CScriptedUser& CScriptedUser::Choose(int control, const std::string& entry) {
+  return Do("choose " + entry, [=, this] {
+    HWND list = Find(control);
+    if (!list || !IsWindowEnabled(list)) return false;
+    std::u16string text = platform::Utf16(entry);
+    LRESULT index = SendMessageW(list, CB_FINDSTRINGEXACT, static_cast<WPARAM>(-1),
+                                 reinterpret_cast<LPARAM>(text.c_str()));
+    if (index < 0) return false;
+    SendMessageW(list, CB_SETCURSEL, static_cast<WPARAM>(index), 0);
+    return true;
+  });
+}
+
+CScriptedUser& CScriptedUser::Close() {
+  return Do("close the window", [this] {
+    HWND front = GetFront();
+    if (front) PostMessageW(front, WM_CLOSE, 0, 0);
+    return front != nullptr;
+  });
+}

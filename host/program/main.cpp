@@ -1,0 +1,88 @@
+// photo_host [PHOTO...]: shows the photos in a small window, from where the uploader sends them to the photo
+// service. Without photos it makes a few. Without a screen it uploads them at once.
+#include <cstdio>
+#include <cstdlib>
+#include <exception>
+#include <filesystem>
+#include <optional>
+#include <stdexcept>
+
+#include "host/program/MemoryRun.h"
+#include "host/program/PhotoWindow.h"
+#include "host/program/SamplePhotos.h"
+#include "host/program/Settings.h"
+#include "host/program/UploaderModule.h"
+#include "host/service/PhotoService.h"
+#include "platform/Setup.h"
+#include "platform/desktop/Desktop.h"
+
+namespace {
+
+std::string GetDataFolder() {
+  const char *data = std::getenv("XDG_DATA_HOME"), *home = std::getenv("HOME");
+  return (data && *data ? data : std::string(home ? home : "") + "/.local/share") + "/photo-uploader";
+}
+
+std::vector<std::string> FindPhotos(int count, char** arguments) {
+  std::vector<std::string> photos;
+  for (int i = 1; i < count; ++i) {
+    std::error_code error;
+    if (!std::filesystem::is_regular_file(arguments[i], error))
+      throw std::runtime_error(std::string("there is no photo ") + arguments[i]);
+    photos.push_back(std::filesystem::absolute(arguments[i]));
+  }
+  return photos.empty() ? MakeSamplePhotos(GetDataFolder() + "/samples") : photos;
+}
+
+// On this machine, with a registry and a data folder for its runs alone: no other service's token gets there.
+std::unique_ptr<PhotoService> StartOwnService() {
+  std::string folder = GetDataFolder() + "/local";
+  std::filesystem::create_directories(folder + "/albums");
+  platform::SetRegistryFile(folder + "/registry.db");
+  auto service = std::make_unique<PhotoService>(folder + "/albums");
+  service->Start();
+  std::string host = service->GetHost();
+  StoreSettings({.apiHost = host,
+                 .webHost = host,
+                 .clientId = "1",
+                 .trustedHost = "localhost",
+                 .trustedCertificate = service->GetCertificateFile()});
+  const char* others = std::getenv("no_proxy");
+  setenv("no_proxy", (std::string(others ? others : "") + ",localhost").c_str(), 1);
+  std::printf("What arrives lies in %s/albums\n", folder.c_str());
+  return service;
+}
+
+int Run(int count, char** arguments) {
+  std::vector<std::string> photos = FindPhotos(count, arguments);
+  HostSettings settings;
+  std::unique_ptr<PhotoService> service;
+  if (ReadSettings(GetSettingsFile(), settings)) {
+    StoreSettings(settings);
+    std::printf("The photo service is %s, as %s says\n", settings.webHost.c_str(), GetSettingsFile().c_str());
+  } else {
+    service = StartOwnService();
+  }
+
+  std::string folder = std::filesystem::read_symlink("/proc/self/exe").parent_path();
+  bool hasScreen = platform::GetDesktop() != nullptr;
+  if (!hasScreen && !service)
+    throw std::runtime_error("there is no display, and to sign in you need one");
+  CUploaderModule uploader(folder + "/FacebookUploader.qpx");
+  if (hasScreen) {
+    CPhotoWindow(uploader, photos).Run();
+    return 0;
+  }
+  std::printf("There is no display: the dialogs run in memory\n");
+  return UploadInMemory(uploader, *service, photos) ? 0 : 1;
+}
+
+}  // namespace
+
+int main(int count, char** arguments) try {
+  std::setvbuf(stdout, nullptr, _IOLBF, 0);
+  return Run(count, arguments);
+} catch (const std::exception& error) {
+  std::fprintf(stderr, "photo_host: %s\n", error.what());
+  return 1;
+}
