@@ -27,9 +27,9 @@ using platform::Scaled;
 namespace {
 
 // In pixels of a screen with 96 dots per inch.
-constexpr int kMargin = 16, kBarHeight = 60, kButtonHeight = 28, kUploadWidth = 150, kOtherWidth = 84;
+constexpr int kMargin = 12, kBarHeight = 60, kButtonHeight = 28, kUploadWidth = 150, kOtherWidth = 84;
 constexpr int kCellWidth = 172, kCellHeight = 158, kThumbnailWidth = 148, kThumbnailHeight = 112;
-constexpr int kWindowWidth = 3 * kCellWidth + 2 * kMargin + 18, kWindowHeight = 2 * kCellHeight + kBarHeight;
+constexpr int kWindowWidth = 3 * kCellWidth + 18, kWindowHeight = 2 * kCellHeight + kBarHeight;
 
 enum Control { kList = 100, kCount, kUpload, kAbout, kHelp };
 

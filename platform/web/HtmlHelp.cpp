@@ -32,7 +32,6 @@ class HelpWindow : public WebViewListener {
 
   HWND Show(const std::string& page) {
     m_view->Load(page);
-    ShowWindow(m_window, SW_SHOW);
     return m_window;
   }
 
@@ -61,6 +60,7 @@ class HelpWindow : public WebViewListener {
     m_window =
         CreateWindowExW(0, u"HH Parent", u"", WS_CAPTION | WS_SYSMENU | WS_THICKFRAME, CW_USEDEFAULT,
                         CW_USEDEFAULT, CW_USEDEFAULT, CW_USEDEFAULT, nullptr, nullptr, nullptr, nullptr);
+    if (m_window) ShowWindow(m_window, SW_SHOW);  // a browser needs an open window
     if (m_window) m_view = GetDesktop()->MakeWebView(m_window, *this);
     if (m_window && !m_view) DestroyWindow(m_window);
     if (!m_view) return false;
