@@ -57,9 +57,9 @@ Pixels Upright(const Pixels& held, int orientation) {
   for (int y = 0; y < upright.height; ++y)
     for (int x = 0; x < upright.width; ++x) {
       int across = IsOnItsSide(orientation) ? y : x, down = IsOnItsSide(orientation) ? x : y;
-      std::copy_n(held.At(fromRight ? held.width - 1 - across : across,
-                          fromBelow ? held.height - 1 - down : down),
-                  3, upright.At(x, y));
+      std::copy_n(
+          held.At(fromRight ? held.width - 1 - across : across, fromBelow ? held.height - 1 - down : down), 3,
+          upright.At(x, y));
     }
   return upright;
 }

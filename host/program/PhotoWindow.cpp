@@ -51,10 +51,10 @@ CPhotoWindow::CPhotoWindow(CUploaderModule& uploader, const std::vector<std::str
     return RegisterClassExW(&description);
   }();
   static_cast<void>(s_class);
-  m_window = CreateWindowExW(WS_EX_CONTROLPARENT, u"PhotoWindow", u"照片",
-                             WS_CAPTION | WS_SYSMENU | WS_THICKFRAME | WS_CLIPCHILDREN, CW_USEDEFAULT,
-                             CW_USEDEFAULT, Scaled(kWindowWidth), Scaled(kWindowHeight), nullptr, nullptr,
-                             nullptr, this);
+  m_window =
+      CreateWindowExW(WS_EX_CONTROLPARENT, u"PhotoWindow", u"照片",
+                      WS_CAPTION | WS_SYSMENU | WS_THICKFRAME | WS_CLIPCHILDREN, CW_USEDEFAULT, CW_USEDEFAULT,
+                      Scaled(kWindowWidth), Scaled(kWindowHeight), nullptr, nullptr, nullptr, this);
   if (!m_window) throw std::runtime_error("the window can't be shown");
   AddControls();
   Arrange();
@@ -80,9 +80,8 @@ void CPhotoWindow::AddControls() {
   m_font = CreateFontIndirectW(&metrics.lfMessageFont);
 
   auto add = [&](Control id, const char16_t* kind, const std::u16string& text, DWORD style) {
-    HWND control =
-        CreateWindowExW(0, kind, text.c_str(), WS_CHILD | WS_VISIBLE | style, 0, 0, 0, 0, m_window,
-                        reinterpret_cast<HMENU>(static_cast<intptr_t>(id)), nullptr, nullptr);
+    HWND control = CreateWindowExW(0, kind, text.c_str(), WS_CHILD | WS_VISIBLE | style, 0, 0, 0, 0, m_window,
+                                   reinterpret_cast<HMENU>(static_cast<intptr_t>(id)), nullptr, nullptr);
     SendMessageW(control, WM_SETFONT, reinterpret_cast<WPARAM>(m_font), 0);
     return control;
   };
@@ -117,8 +116,8 @@ void CPhotoWindow::Arrange() {
     right -= margin / 2;
   }
   int line = Scaled(18);
-  MoveWindow(GetDlgItem(m_window, kCount), margin, bar + (client.bottom - bar - line) / 2, right - margin, line,
-             TRUE);
+  MoveWindow(GetDlgItem(m_window, kCount), margin, bar + (client.bottom - bar - line) / 2, right - margin,
+             line, TRUE);
 }
 
 void CPhotoWindow::ReadThumbnails() {

@@ -41,24 +41,30 @@ HWND CScriptedUser::GetFront() const {
   return front;
 }
 
-static HWND FindBelow(HWND parent, int control) {
+static std::string TextOf(HWND window) {
+  char16_t text[1024] = u"";
+  GetWindowTextW(window, text, 1024);
+  return platform::Utf8(text);
+}
+
+template <class Condition>
+static HWND FindBelow(HWND parent, const Condition& isIt) {
   for (HWND child = GetWindow(parent, GW_CHILD); child; child = GetWindow(child, GW_HWNDNEXT)) {
     if (!IsWindowVisible(child)) continue;
-    if (GetDlgCtrlID(child) == control) return child;
-    if (HWND found = FindBelow(child, control)) return found;
+    if (isIt(child)) return child;
+    if (HWND found = FindBelow(child, isIt)) return found;
   }
   return nullptr;
 }
 
 HWND CScriptedUser::Find(int control) const {
-  HWND front = GetFront();
-  return front ? FindBelow(front, control) : nullptr;
+  return FindBelow(GetFront(), [=](HWND child) { return GetDlgCtrlID(child) == control; });
 }
 
-std::string CScriptedUser::GetText(int control) const {
-  char16_t text[1024] = u"";
-  GetWindowTextW(Find(control), text, 1024);
-  return platform::Utf8(text);
+std::string CScriptedUser::GetText(int control) const { return TextOf(Find(control)); }
+
+bool CScriptedUser::Says(const std::string& text) const {
+  return FindBelow(GetFront(), [&](HWND child) { return TextOf(child) == text; }) != nullptr;
 }
 
 CScriptedUser& CScriptedUser::Click(int control) {

@@ -27,6 +27,8 @@ class CScriptedUser {
   HWND GetFront() const;
   HWND Find(int control) const;
   std::string GetText(int control) const;
+  // Whether one of its controls has this text.
+  bool Says(const std::string& text) const;
 
   bool IsDone() const { return m_steps.empty(); }
 

@@ -14,7 +14,7 @@ namespace {
 
 struct Setting {
   const char16_t* name;
-  std::string HostSettings::* value;
+  std::string HostSettings::*value;
   bool isNeeded;
 };
 constexpr Setting kSettings[] = {{u"api_host", &HostSettings::apiHost, true},
@@ -46,9 +46,8 @@ bool ReadSettings(const std::string& file, HostSettings& settings) {
 
 void StoreSettings(const HostSettings& settings) {
   HKEY key = nullptr;
-  LSTATUS status = RegCreateKeyExW(
-      HKEY_CURRENT_USER, u"Software\\QEL Systems\\Online Services\\Facebook", 0, nullptr, 0,
-      KEY_WRITE, nullptr, &key, nullptr);
+  LSTATUS status = RegCreateKeyExW(HKEY_CURRENT_USER, u"Software\\QEL Systems\\Online Services\\Facebook", 0,
+                                   nullptr, 0, KEY_WRITE, nullptr, &key, nullptr);
   for (const Setting& setting : kSettings) {
     std::u16string value = platform::Utf16(settings.*setting.value);
     if (status == ERROR_SUCCESS)

@@ -4,7 +4,7 @@
 #include <string>
 
 struct HostSettings {
-  std::string apiHost, webHost, clientId;      // "host" or "host:port"
+  std::string apiHost, webHost, clientId;       // "host" or "host:port"
   std::string trustedHost, trustedCertificate;  // may stay empty
 };
 

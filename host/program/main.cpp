@@ -66,8 +66,7 @@ int Run(int count, char** arguments) {
 
   std::string folder = std::filesystem::read_symlink("/proc/self/exe").parent_path();
   bool hasScreen = platform::GetDesktop() != nullptr;
-  if (!hasScreen && !service)
-    throw std::runtime_error("there is no display, and to sign in you need one");
+  if (!hasScreen && !service) throw std::runtime_error("there is no display, and to sign in you need one");
   CUploaderModule uploader(folder + "/FacebookUploader.qpx");
   if (hasScreen) {
     CPhotoWindow(uploader, photos).Run();
