@@ -8,6 +8,8 @@
 
 #include <atomic>
 #include <cerrno>
+#include <cstdlib>
+#include <shared_mutex>
 
 #include "platform/Waitable.h"
 
@@ -17,16 +19,43 @@ namespace {
 const HANDLE kCurrentThread = reinterpret_cast<HANDLE>(static_cast<intptr_t>(-2));
 constexpr DWORD kFailed = 0xFFFFFFFF;
 
-// One more reference to the module that holds the function.
-void* KeepModuleOf(unsigned (*function)(void*)) {
-  Dl_info info;
-  link_map* module = nullptr;
-  if (!dladdr1(reinterpret_cast<void*>(function), &info, reinterpret_cast<void**>(&module),
-               RTLD_DL_LINKMAP)) {
-    return nullptr;
+// The modules whose code runs in threads of their own.
+class RunningModules {
+ public:
+  static RunningModules& Get() {
+    static auto* modules = [] {
+      std::atexit([] { Get().KeepAll(); });
+      return new RunningModules;
+    }();
+    return *modules;
   }
-  return dlopen(module->l_name, RTLD_NOLOAD | RTLD_LAZY);
-}
+
+  // One more reference to the module that holds the function.
+  void* Hold(unsigned (*function)(void*)) {
+    Dl_info info;
+    link_map* module = nullptr;
+    if (!dladdr1(reinterpret_cast<void*>(function), &info, reinterpret_cast<void**>(&module),
+                 RTLD_DL_LINKMAP)) {
+      return nullptr;
+    }
+    return dlopen(module->l_name, RTLD_NOLOAD | RTLD_LAZY);
+  }
+
+  void Release(void* module) {
+    std::shared_lock guard(m_lock);
+    if (module && !m_isExiting) dlclose(module);
+  }
+
+ private:
+  // A module that goes while the process ends takes it down.
+  void KeepAll() {
+    std::lock_guard guard(m_lock);
+    m_isExiting = true;
+  }
+
+  std::shared_mutex m_lock;
+  bool m_isExiting = false;
+};
 
 class Thread : public Waitable {
  public:
@@ -42,7 +71,7 @@ class Thread : public Waitable {
     if (!WaitAtGate()) return;
     m_start(m_argument);
     // Before anybody learns that the thread has ended, so that the module can be gone by then.
-    if (m_module) dlclose(m_module);
+    RunningModules::Get().Release(m_module);
     std::lock_guard guard(m_lock);
     m_state = State::Ended;
     m_changed.notify_all();
@@ -59,7 +88,7 @@ class Thread : public Waitable {
     DWORD before = m_suspended;
     if (m_suspended > 0) --m_suspended;
     if (m_suspended == 0) {
-      m_module = KeepModuleOf(m_start);
+      m_module = RunningModules::Get().Hold(m_start);
       m_state = State::Running;
       m_changed.notify_all();
     }
