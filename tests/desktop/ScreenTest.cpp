@@ -51,12 +51,14 @@ HWND Add(HWND parent, const char16_t* name, DWORD style, RECT place) {
                          nullptr);
 }
 
-bool Shows(HWND window, const std::string& text) {
-  return WaitUntil([&] {
-    char16_t now[100];
+testing::AssertionResult Shows(HWND window, const std::string& text) {
+  char16_t now[100];
+  auto isSo = [&] {
     GetWindowTextW(window, now, 100);
     return platform::Utf8(now) == text;
-  });
+  };
+  if (WaitUntil(isSo)) return testing::AssertionSuccess();
+  return testing::AssertionFailure() << "but \"" << platform::Utf8(now) << '"';
 }
 
 void UseListAndField(HWND dialog) {

@@ -15,6 +15,8 @@
 #include "platform/window/Messages.h"
 #include "platform/window/Windows.h"
 
+#include <X11/Xlib.h>  // last: it takes words such as None for itself
+
 using namespace std::chrono_literals;
 
 // The browser's engine is too much for the leak check.
@@ -47,12 +49,26 @@ class Screen : public testing::Environment {
     ASSERT_GT(read(ends[0], number, sizeof(number) - 1), 0) << "There is no Xvfb";
     close(ends[0]);
     setenv("DISPLAY", (":" + std::to_string(std::atoi(number))).c_str(), 1);
+    GiveKeysTo(u"相片");
   }
   void TearDown() override {
     if (m_server) kill(m_server, SIGTERM);
   }
 
  private:
+  // A letter that no key has gets one from xdotool for the moment of typing, which is over before we look it
+  // up.
+  static void GiveKeysTo(std::u16string_view letters) {
+    constexpr int kFirstFreeKey = 250;
+    constexpr KeySym kUnicode = 0x1000000;
+    std::vector<KeySym> names;
+    for (char16_t letter : letters) names.push_back(kUnicode + letter);
+    Display* keyboard = XOpenDisplay(nullptr);  // stays open: the server ends with its last visitor
+    ASSERT_TRUE(keyboard);
+    XChangeKeyboardMapping(keyboard, kFirstFreeKey, 1, names.data(), static_cast<int>(names.size()));
+    XSync(keyboard, False);
+  }
+
   pid_t m_server = 0;
 };
 
