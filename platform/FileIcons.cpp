@@ -5,11 +5,21 @@
 #include <mutex>
 #include <vector>
 
+#include "platform/Files.h"
+#include "platform/Paths.h"
+#include "platform/ResourceFile.h"
 #include "platform/gdi/Bitmaps.h"
 #include "platform/gdi/DeviceContexts.h"
+#include "platform/gdi/IconPicture.h"
 #include "platform/gdi/Icons.h"
 #include "platform/gdi/ImageLists.h"
+#include "platform/gdi/LoadImages.h"
 #include "platform/window/SystemSettings.h"
+
+using namespace platform;
+
+// The colours at a place in a square of size 1, or 0 for none.
+using Drawing = DWORD (*)(double x, double y);
 
 // A light sheet with its upper right corner folded down, and a thin rim.
 static DWORD PaperAt(double x, double y) {
@@ -24,7 +34,31 @@ static DWORD PaperAt(double x, double y) {
   return isRim ? kRim : isFold ? kFold : kPaper;
 }
 
-static HICON MakePaper(int size) {
+// The front lies before a back that has a tab on its left.
+static DWORD FolderAt(double x, double y) {
+  constexpr DWORD kBack = 0xFFE3A62F, kFront = 0xFFFFCF5C;
+  constexpr double kLeft = 0.0625, kRight = 0.9375, kTop = 0.1875, kBottom = 0.875;
+  constexpr double kTabWidth = 0.375, kTabHeight = 0.0625, kFrontTop = 0.375;
+  if (x < kLeft || x > kRight || y < kTop || y > kBottom) return 0;
+  if (y < kTop + kTabHeight && x > kLeft + kTabWidth) return 0;
+  return y < kFrontTop ? kBack : kFront;
+}
+
+// Each pixel is the mean of several places in it, so that edges are soft.
+static DWORD MeanAt(Drawing drawing, int x, int y, int size) {
+  constexpr int kSteps = 4;
+  DWORD covered = 0, sums[3] = {};
+  for (int i = 0; i < kSteps * kSteps; ++i) {
+    DWORD color = drawing((x + (i % kSteps + 0.5) / kSteps) / size, (y + (i / kSteps + 0.5) / kSteps) / size);
+    covered += color >> 31;
+    for (int c = 0; c < 3; ++c) sums[c] += color >> 8 * c & 0xFF;
+  }
+  if (!covered) return 0;
+  return covered * 255 / (kSteps * kSteps) << 24 | sums[2] / covered << 16 | sums[1] / covered << 8 |
+         sums[0] / covered;
+}
+
+static HICON MakeIcon(Drawing drawing, int size) {
   BITMAPINFO info = {};
   info.bmiHeader = {sizeof(BITMAPINFOHEADER), size, -size, 1, 32, BI_RGB, 0, 0, 0, 0, 0};
   void* bits = nullptr;
@@ -32,15 +66,20 @@ static HICON MakePaper(int size) {
   if (!color) return nullptr;
   auto* pixel = static_cast<DWORD*>(bits);
   for (int y = 0; y < size; ++y)
-    for (int x = 0; x < size; ++x) *pixel++ = PaperAt((x + 0.5) / size, (y + 0.5) / size);
+    for (int x = 0; x < size; ++x) *pixel++ = MeanAt(drawing, x, y, size);
   std::vector<BYTE> empty(static_cast<size_t>((size + 15) / 16 * 2 * size));
   HBITMAP mask = CreateBitmap(size, size, 1, 1, empty.data());
-  ICONINFO icon = {TRUE, 0, 0, mask, color};
-  HICON paper = CreateIconIndirect(&icon);
+  ICONINFO description = {TRUE, 0, 0, mask, color};
+  HICON icon = CreateIconIndirect(&description);
   DeleteObject(mask);
   DeleteObject(color);
-  return paper;
+  return icon;
 }
+
+static int IconSize(bool isSmall) { return GetSystemMetrics(isSmall ? SM_CXSMICON : SM_CXICON); }
+
+// Where each stands in the system's lists.
+static constexpr Drawing kIcons[] = {PaperAt, FolderAt};
 
 static HIMAGELIST SystemList(bool isSmall) {
   static std::mutex s_lock;
@@ -48,19 +87,34 @@ static HIMAGELIST SystemList(bool isSmall) {
   std::lock_guard guard(s_lock);
   HIMAGELIST& list = s_lists[isSmall];
   if (!list) {
-    int size = GetSystemMetrics(isSmall ? SM_CXSMICON : SM_CXICON);
+    int size = IconSize(isSmall);
     list = ImageList_Create(size, size, ILC_COLOR32 | ILC_MASK, 1, 1);
-    HICON paper = MakePaper(size);
-    ImageList_ReplaceIcon(list, -1, paper);
-    DestroyIcon(paper);
+    for (Drawing drawing : kIcons) {
+      HICON icon = MakeIcon(drawing, size);
+      ImageList_ReplaceIcon(list, -1, icon);
+      DestroyIcon(icon);
+    }
   }
   return list;
 }
 
-DWORD_PTR SHGetFileInfoW(const char16_t*, DWORD, SHFILEINFOW* info, UINT size, UINT flags) {
+DWORD_PTR SHGetFileInfoW(const char16_t* path, DWORD attributes, SHFILEINFOW* info, UINT size, UINT flags) {
   if (!info || size < sizeof(*info)) return 0;
-  *info = {};
-  if (flags & SHGFI_ICON)
-    info->hIcon = MakePaper(GetSystemMetrics(flags & SHGFI_SMALLICON ? SM_CXSMICON : SM_CXICON));
-  return reinterpret_cast<DWORD_PTR>(SystemList(flags & SHGFI_SMALLICON));
+  if (!(flags & SHGFI_USEFILEATTRIBUTES)) attributes = GetFileAttributesW(path);
+  bool isFolder = attributes != INVALID_FILE_ATTRIBUTES && (attributes & FILE_ATTRIBUTE_DIRECTORY);
+  *info = {.iIcon = isFolder};
+  bool isSmall = flags & SHGFI_SMALLICON;
+  if (flags & SHGFI_ICON) info->hIcon = MakeIcon(kIcons[info->iIcon], IconSize(isSmall));
+  return reinterpret_cast<DWORD_PTR>(SystemList(isSmall));
+}
+
+UINT ExtractIconExW(const char16_t* path, int index, HICON* large, HICON* small, UINT) {
+  ResourceFile file = ResourceFile::Read(LocalPath(path));
+  const Resource* group = index < 0 ? nullptr : file.FindByIndex(RT_GROUP_ICON, static_cast<size_t>(index));
+  if (!group) return 0;
+  const std::u16string& text = group->name.text;
+  const char16_t* name = text.empty() ? MAKEINTRESOURCEW(group->name.number) : text.c_str();
+  if (large) *large = LoadIconFrom(file, name, IconSize(false));
+  if (small) *small = LoadIconFrom(file, name, IconSize(true));
+  return (!large || *large) && (!small || *small);
 }

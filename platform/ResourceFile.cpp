@@ -120,6 +120,14 @@ const Resource* ResourceFile::Find(const char16_t* type, const char16_t* name) c
   return nullptr;
 }
 
+const Resource* ResourceFile::FindByIndex(const char16_t* type, size_t index) const {
+  std::vector<const Resource*> found;
+  for (const Resource& resource : m_resources)
+    if (resource.type.Is(type)) found.push_back(&resource);
+  std::ranges::sort(found, {}, &Resource::name);
+  return index < found.size() ? found[index] : nullptr;
+}
+
 bool ResourceFile::Holds(const Resource* resource) const {
   return std::any_of(m_resources.begin(), m_resources.end(),
                      [&](const Resource& r) { return &r == resource; });

@@ -2,6 +2,7 @@
 // compiled script, one after the other. They are read from the file, so the module need not be loaded.
 #pragma once
 
+#include <compare>
 #include <string>
 #include <vector>
 
@@ -15,6 +16,8 @@ struct ResourceName {
   std::u16string text;
 
   bool Is(const char16_t* name) const;
+  // Texts come before numbers.
+  auto operator<=>(const ResourceName&) const = default;
 };
 
 struct Resource {
@@ -33,6 +36,8 @@ class ResourceFile {
   ResourceFile(ResourceFile&&) = default;
 
   const Resource* Find(const char16_t* type, const char16_t* name) const;
+  // Those of a type by their names; null behind the last one.
+  const Resource* FindByIndex(const char16_t* type, size_t index) const;
   // Whether the pointer is one that Find gave out.
   bool Holds(const Resource* resource) const;
 

@@ -8,6 +8,8 @@
 
 namespace platform {
 
+class ResourceFile;
+
 struct Icon : Object {
   std::shared_ptr<Bitmap> color, mask;
   bool hasAlpha = false;  // else the mask tells what shows
@@ -27,6 +29,8 @@ struct Picture {
 
 // The icon brought to that size.
 Picture ReadIcon(const Icon& icon, int width, int height);
+// An icon that the file carries, as LoadImageW gives it.
+HICON LoadIconFrom(const ResourceFile& file, const char16_t* name, int size);
 // Changes the icon itself.
 void ResizeIcon(Icon& icon, int width, int height);
 // Lays the picture over what is there.

@@ -6,8 +6,9 @@
 #include <mutex>
 
 #include "platform/ByteReader.h"
+#include "platform/Modules.h"
 #include "platform/Numbers.h"
-#include "platform/Resources.h"
+#include "platform/ResourceFile.h"
 #include "platform/gdi/DeviceContexts.h"
 #include "platform/gdi/IconPicture.h"
 #include "platform/gdi/Icons.h"
@@ -16,11 +17,10 @@ using namespace platform;
 
 namespace {
 
-ByteReader ReadResource(HMODULE module, const char16_t* name, const char16_t* type) {
-  HRSRC resource = FindResourceW(module, name, type);
-  if (!resource) return ByteReader({});
-  auto* bytes = static_cast<const BYTE*>(LockResource(LoadResource(module, resource)));
-  return ByteReader({bytes, SizeofResource(module, resource)});
+ByteReader ReadResource(const ResourceFile& file, const char16_t* name, const char16_t* type) {
+  const Resource* resource = file.Find(type, name);
+  if (!resource) return Fail(ERROR_RESOURCE_NAME_NOT_FOUND, ByteReader({}));
+  return ByteReader({resource->data, resource->size});
 }
 
 // A bitmap as resources hold it: header, colours, pixels. `header` has room for all colours of 8 bits.
@@ -109,12 +109,12 @@ std::optional<int> ChoosePicture(const ByteReader& group, bool isCursor, int wid
   return best;
 }
 
-HICON LoadPicture(HMODULE module, const char16_t* name, bool isCursor, int width, int height) {
-  ByteReader group = ReadResource(module, name, isCursor ? RT_GROUP_CURSOR : RT_GROUP_ICON);
+HICON LoadPicture(const ResourceFile& file, const char16_t* name, bool isCursor, int width, int height) {
+  ByteReader group = ReadResource(file, name, isCursor ? RT_GROUP_CURSOR : RT_GROUP_ICON);
   auto picture = ChoosePicture(group, isCursor, width);
   if (!picture) return nullptr;
   HICON handle =
-      MakeIcon(ReadResource(module, MAKEINTRESOURCEW(*picture), isCursor ? RT_CURSOR : RT_ICON), isCursor);
+      MakeIcon(ReadResource(file, MAKEINTRESOURCEW(*picture), isCursor ? RT_CURSOR : RT_ICON), isCursor);
   auto icon = FromHandle<Icon>(handle);
   if (!icon || (!width && !height)) return handle;
   if (!width) width = icon->Width();
@@ -125,15 +125,21 @@ HICON LoadPicture(HMODULE module, const char16_t* name, bool isCursor, int width
 
 }  // namespace
 
+HICON platform::LoadIconFrom(const ResourceFile& file, const char16_t* name, int size) {
+  return LoadPicture(file, name, false, size, size);
+}
+
 HANDLE LoadImageW(HMODULE module, const char16_t* name, UINT kind, int width, int height, UINT flags) {
   if (width < 0 || height < 0 || width > 4096 || height > 4096) return Fail(ERROR_INVALID_PARAMETER, nullptr);
+  auto file = ResourcesOf(module);
+  if (!file) return nullptr;
   if (kind == IMAGE_BITMAP) {
-    auto packed = PackedBitmap::Read(ReadResource(module, name, RT_BITMAP), 0);
+    auto packed = PackedBitmap::Read(ReadResource(*file, name, RT_BITMAP), 0);
     return packed ? MakeSection(*packed) : nullptr;
   }
   if (kind != IMAGE_ICON && kind != IMAGE_CURSOR) return Fail(ERROR_INVALID_PARAMETER, nullptr);
   int usual = flags & LR_DEFAULTSIZE ? MulDiv(32, ScreenDpi(), 96) : 0;
-  return LoadPicture(module, name, kind == IMAGE_CURSOR, width ? width : usual, height ? height : usual);
+  return LoadPicture(*file, name, kind == IMAGE_CURSOR, width ? width : usual, height ? height : usual);
 }
 
 HICON LoadIconW(HMODULE module, const char16_t* name) {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <string>
 
+#include "foundation/MessageBoxes.h"
 #include "platform/CodePages.h"
 #include "platform/Errors.h"
 #include "platform/FindFiles.h"
@@ -39,6 +40,26 @@ BOOL CreateFolderPathA(const char* path) {
   std::u16string wide(MultiByteToWideChar(CP_ACP, 0, path, -1, nullptr, 0), 0);
   MultiByteToWideChar(CP_ACP, 0, path, -1, wide.data(), static_cast<int>(wide.size()));
   return CreateFolderPath(wide.c_str());
+}
+
+static BOOL ToldUnless(BOOL isQuiet, BOOL isMade) {
+  if (!isMade && !isQuiet) ShowLastErrorBox(nullptr, u"New Folder Failed");
+  return isMade;
+}
+
+BOOL CreateFolderWithMessage(const char16_t* path, BOOL isQuiet) {
+  return ToldUnless(isQuiet, CreateFolderPath(path));
+}
+
+BOOL CreateFolderWithMessageA(const char* path, BOOL isQuiet) {
+  return ToldUnless(isQuiet, CreateFolderPathA(path));
+}
+
+BOOL CreateFolderWithResourceMessage(const char16_t* path, HMODULE module, HWND owner) {
+  constexpr UINT kTitle = 3001;
+  if (CreateFolderPath(path)) return TRUE;
+  ShowLastErrorBoxResource(module, owner, kTitle);
+  return FALSE;
 }
 
 BOOL CreateDirectoryPath(const char16_t* path, SECURITY_ATTRIBUTES* security) {

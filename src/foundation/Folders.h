@@ -8,7 +8,13 @@
 BOOL CreateFolderPath(const char16_t* path);
 BOOL CreateFolderPathA(const char* path);
 
-// The same with the given security, but answers whether the last folder was new.
+// The same, and says why when a folder can't be made: in English unless the texts come from a module, whose
+// text 3001 is the box's title then.
+BOOL CreateFolderWithMessage(const char16_t* path, BOOL isQuiet);
+BOOL CreateFolderWithMessageA(const char* path, BOOL isQuiet);
+BOOL CreateFolderWithResourceMessage(const char16_t* path, HMODULE module, HWND owner);
+
+// As CreateFolderPath with the given security, but answers whether the last folder was new.
 BOOL CreateDirectoryPath(const char16_t* path, SECURITY_ATTRIBUTES* security);
 
 // Deletes the folder with all that it holds, but not what links in it lead to. 1 when the folder is gone or

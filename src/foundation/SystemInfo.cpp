@@ -14,8 +14,6 @@
 
 namespace {
 
-constexpr DWORD kUserLanguage = 0x400;
-
 // What modules fill in that export DllGetVersion.
 struct DllVersion {
   DWORD cbSize, dwMajorVersion, dwMinorVersion, dwBuildNumber, dwPlatformID;
@@ -33,8 +31,8 @@ DWORD GetLastErrorText(char16_t* buffer, int length) {
   DWORD error = GetLastError();
   if (!buffer || length <= 0) return error;
   buffer[0] = 0;
-  FormatMessageW(FORMAT_MESSAGE_FROM_SYSTEM | FORMAT_MESSAGE_IGNORE_INSERTS, nullptr, error, kUserLanguage,
-                 buffer, static_cast<DWORD>(length), nullptr);
+  FormatMessageW(FORMAT_MESSAGE_FROM_SYSTEM | FORMAT_MESSAGE_IGNORE_INSERTS, nullptr, error,
+                 LANG_USER_DEFAULT, buffer, static_cast<DWORD>(length), nullptr);
   return error;
 }
 

@@ -2,9 +2,11 @@
 
 #include <gtest/gtest.h>
 
+#include "foundation/MonitorName.h"
 #include "platform/Paths.h"
 #include "platform/Setup.h"
 #include "platform/Unicode.h"
+#include "platform/desktop/MemoryDesktop.h"
 
 namespace {
 
@@ -66,6 +68,16 @@ TEST(SystemInfo, TellsWhetherABlockFits) {
 #ifndef __SANITIZE_ADDRESS__  // which ends the program instead
   EXPECT_FALSE(CanAllocate(size_t{1} << 62));
 #endif
+}
+
+TEST(SystemInfo, NamesTheMonitor) {
+  int number = 0;
+  char16_t name[4];
+  EXPECT_FALSE(GetMonitorDeviceName(nullptr, &number, name, 4)) << "without a screen";
+  platform::MemoryDesktop desktop;
+  EXPECT_TRUE(GetMonitorDeviceName(nullptr, &number, name, 4));
+  EXPECT_EQ(number, 1);
+  EXPECT_EQ(platform::Utf8(name), "Mon");
 }
 
 }  // namespace

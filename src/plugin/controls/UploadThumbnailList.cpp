@@ -3,11 +3,13 @@
 #include <algorithm>
 #include <cstdlib>
 
+#include "foundation/ShellIcons.h"
 #include "imaging/core/DIB.h"
 #include "imaging/core/DrawDIB.h"
 #include "imaging/core/ScaleDIB.h"
 #include "imaging/processing/FlipRotate.h"
 #include "platform/FileIcons.h"
+#include "platform/Files.h"
 #include "platform/gdi/Bitmaps.h"
 #include "platform/gdi/Blits.h"
 #include "platform/gdi/ImageLists.h"
@@ -262,11 +264,13 @@ void CUploadThumbnailList::DrawThumbnail(HDC context, CRect box, CThumbnailItem&
     if (item.isMarked) DrawDither(context, place);
     return;
   }
-  constexpr UINT kFlags = SHGFI_SYSICONINDEX | SHGFI_USEFILEATTRIBUTES;
-  SHFILEINFOW info;
-  auto icons =
-      reinterpret_cast<HIMAGELIST>(SHGetFileInfoW(item.path.c_str(), 0x80, &info, sizeof(info), kFlags));
-  if (item.icon < 0) item.icon = info.iIcon;
+  static const HIMAGELIST icons = GetSystemImageList(FALSE);
+  if (item.icon < 0) {
+    SHFILEINFOW info = {.iIcon = -1};
+    SHGetFileInfoW(item.path.c_str(), FILE_ATTRIBUTE_NORMAL, &info, sizeof(info),
+                   SHGFI_SYSICONINDEX | SHGFI_USEFILEATTRIBUTES);
+    item.icon = info.iIcon;
+  }
   int width = 0, height = 0;
   if (!icons || !ImageList_GetIconSize(icons, &width, &height)) return;
   CRect place = CenteredIn(box, width, height);

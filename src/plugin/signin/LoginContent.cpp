@@ -31,7 +31,7 @@ int PrepareLoginContent(std::u16string* page) {
   std::u16string folder = GetLoginContentFolder() + u"\\Content";
   *page = folder + u"\\facebook-page-loading.htm";
   if (GetFileAttributesW(page->c_str()) != INVALID_FILE_ATTRIBUTES) return 1;
-  CreateFolderPath(folder.c_str());
+  CreateFolderWithMessage(folder.c_str(), TRUE);
   HMODULE module = g_hResourceModule;
   int hasPage = WriteResourceToNewFile(module, IDR_LOADING_PAGE, RT_HTML, *page);
   int hasImage = WriteResourceToNewFile(module, IDR_FADE_IMAGE, u"GIF", folder + u"\\dark-fade.gif");

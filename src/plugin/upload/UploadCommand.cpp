@@ -1,13 +1,15 @@
 #include "plugin/upload/UploadCommand.h"
 
+#include "foundation/MessageBoxes.h"
+#include "foundation/ResourceStrings.h"
 #include "imaging/core/DIBFactory.h"
 #include "platform/classlib/Wnd.h"
 #include "platform/dialog/MessageBox.h"
-#include "plugin/UploaderTexts.h"
 #include "plugin/dialogs/FacebookMainDlg.h"
 #include "plugin/service/FacebookAPI.h"
 #include "plugin/signin/FacebookLoginDlg.h"
 #include "plugin/signin/TokenStore.h"
+#include "resources/UploaderNumbers.h"
 
 bool RemoveUnsupportedItems(std::vector<HostItem>& items) {
   return std::erase_if(items, [](const HostItem& item) { return item.format == 0; }) > 0;
@@ -46,7 +48,7 @@ void RunUploadCommand(const HostCommandRecord& command) {
 
   std::vector<HostItem> items(command.items, command.items + std::max(0, command.count));
   if (RemoveUnsupportedItems(items))
-    MessageBoxW(command.window, LoadUploaderText(IDS_UNSUPPORTED_FILES).c_str(),
-                LoadUploaderText(IDS_PLUG_IN_NAME).c_str(), MB_ICONEXCLAMATION);
+    MessageBoxFromResource(g_hResourceModule, command.window, IDS_UNSUPPORTED_FILES, IDS_PLUG_IN_NAME,
+                           MB_ICONEXCLAMATION);
   if (!items.empty()) RunDialogs(command, items);
 }
