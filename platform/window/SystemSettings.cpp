@@ -2,6 +2,7 @@
 
 #include <array>
 
+#include "platform/CodePages.h"
 #include "platform/Numbers.h"
 #include "platform/desktop/Desktop.h"
 #include "platform/gdi/Brushes.h"
@@ -34,6 +35,8 @@ int GetSystemMetrics(int what) {
     case SM_CYICON: return scaled(32);
     case SM_CXSMICON:
     case SM_CYSMICON: return scaled(16);
+    // Where all such code pages have the first byte of a character.
+    case SM_DBCSENABLED: return IsDBCSLeadByte(0x81);
     default: return 0;
   }
 }

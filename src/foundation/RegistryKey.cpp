@@ -5,10 +5,13 @@
 #include <string>
 #include <string_view>
 
+#include "foundation/ComboHistory.h"
 #include "foundation/RegistryTree.h"
 #include "foundation/TextConvert.h"
 #include "platform/CodePages.h"
 #include "platform/Errors.h"
+#include "platform/controls/ComboBox.h"
+#include "platform/window/Messages.h"
 
 namespace {
 
@@ -204,6 +207,17 @@ LSTATUS CRegistryKey::EnumValueNames(Table<char16_t>& names) const {
   return ERROR_SUCCESS;
 }
 
+LSTATUS CRegistryKey::LoadComboHistory(HWND combo, const char16_t* name) const {
+  std::vector<BYTE> data;
+  LSTATUS result = QueryAll(name, data);
+  std::u16string list(data.size() / sizeof(char16_t), u'\0');
+  std::copy_n(data.begin(), list.size() * sizeof(char16_t), reinterpret_cast<BYTE*>(list.data()));
+  list += u'\0';  // others may have left it out
+  for (const char16_t* text = list.c_str(); *text; text += std::char_traits<char16_t>::length(text) + 1)
+    SendMessageW(combo, CB_ADDSTRING, 0, reinterpret_cast<LPARAM>(text));
+  return result;
+}
+
 template <class Write>
 LSTATUS CRegistryKey::WriteOnce(const char16_t* name, Write write) {
   LSTATUS result = m_writeKey ? write(m_writeKey.get()) : ERROR_CANTWRITE;
@@ -260,6 +274,12 @@ LSTATUS CRegistryKey::SetMultiStringA(const char16_t* name, const Table<char>& t
 
 LSTATUS CRegistryKey::SetMultiStringW(const char16_t* name, const Table<char16_t>& texts) {
   std::u16string list = Join(texts);
+  return SetBinary(name, list.data(), static_cast<DWORD>(list.size() * sizeof(char16_t)));
+}
+
+LSTATUS CRegistryKey::SaveComboHistory(HWND combo, BOOL addCurrent, int maxItems, int maxBytes,
+                                       const char16_t* name) {
+  std::u16string list = ListComboHistory(combo, addCurrent, maxItems, maxBytes);
   return SetBinary(name, list.data(), static_cast<DWORD>(list.size() * sizeof(char16_t)));
 }
 

@@ -57,6 +57,8 @@ class CRegistryKey {
   LSTATUS QueryMultiStringW(const char16_t* name, Table<char16_t>& texts) const;
   LSTATUS EnumSubKeys(Table<char16_t>& names) const;
   LSTATUS EnumValueNames(Table<char16_t>& names) const;
+  // Adds the texts to what the combo box holds.
+  LSTATUS LoadComboHistory(HWND combo, const char16_t* name) const;
 
   LSTATUS SetValue(const char16_t* name, const void* data, DWORD size, DWORD type);
   LSTATUS SetValueA(const char16_t* name, const void* data, DWORD size, DWORD type);
@@ -69,6 +71,9 @@ class CRegistryKey {
   LSTATUS SetMultiStringBinary(const char16_t* name, const char16_t* list);
   LSTATUS SetMultiStringA(const char16_t* name, const Table<char>& texts);
   LSTATUS SetMultiStringW(const char16_t* name, const Table<char16_t>& texts);
+  // Up to so many of the combo box's entries, and so many bytes; 0 sets no limit. The current text can be
+  // made the first of them.
+  LSTATUS SaveComboHistory(HWND combo, BOOL addCurrent, int maxItems, int maxBytes, const char16_t* name);
 
   LSTATUS DeleteValue(const char16_t* name);
   LSTATUS DeleteSubKey(const char16_t* name);

@@ -8,8 +8,10 @@
 #include <vector>
 
 #include "foundation/DeltaTimer.h"
+#include "foundation/TickStopwatch.h"
 #include "platform/Setup.h"
 #include "platform/Unicode.h"
+#include "platform/dialog/MessageBox.h"
 
 namespace {
 
@@ -64,6 +66,19 @@ TEST_F(DebugOutput, TimersReportStepsAndTheEnd) {
   EXPECT_GE(lap2, 20);
   EXPECT_LE(total1 + lap2, total2 + 2);  // the second lap began anew
   EXPECT_GE(end, total2);
+}
+
+TEST_F(DebugOutput, TheStopwatchShowsWhatPassed) {
+  std::string shown;
+  platform::SetMessageBoxAnswer([&](const std::u16string& text, UINT) {
+    shown = platform::Utf8(text);
+    return IDOK;
+  });
+  StartTickStopwatch();
+  std::this_thread::sleep_for(std::chrono::milliseconds(20));
+  ShowTickStopwatch();
+  platform::SetMessageBoxAnswer(nullptr);
+  EXPECT_TRUE(std::regex_match(shown, std::regex("[1-9]\\d+ ms"))) << shown;
 }
 
 }  // namespace
