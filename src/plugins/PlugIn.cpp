@@ -10,6 +10,7 @@
 #include "plugins/PlugInSettings.h"
 #include "plugins/PlugInTexts.h"
 #include "plugins/Quarantine.h"
+#include "resources/PlugInNumbers.h"
 
 PlugInSettings g_plugInSettings;
 
@@ -307,7 +308,7 @@ void PlugIn::ApplyCrashResult(int result) {
 
 void PlugIn::ReportCrash() const {
   std::u16string format;
-  LoadResourceString(format, kTextPlugInCrashed, g_plugInSettings.resources);
+  LoadResourceString(format, IDS_PLUG_IN_CRASHED, g_plugInSettings.resources);
   std::u16string host = platform::FromCodePage(CP_ACP, g_plugInSettings.host.hostText2);
   DebugPrintf(u"%s\n", FillText(format, {host, GetFileName()}).c_str());
 }

@@ -7,7 +7,6 @@
 #include "platform/Strings.h"
 #include "plugins/PlugInManager.h"
 #include "plugins/PlugInSettings.h"
-#include "plugins/PlugInTexts.h"
 
 namespace {
 

@@ -6,7 +6,7 @@
 #include "platform/Strings.h"
 #include "plugins/PlugInManager.h"
 #include "plugins/PlugInSettings.h"
-#include "plugins/PlugInTexts.h"
+#include "resources/PlugInNumbers.h"
 
 namespace {
 
@@ -53,7 +53,7 @@ std::u16string PlugInManager::BuildDecoderFilter(bool descriptions) const {
     filter += name + u' ' + Wide(format.description) + u" (" + patterns + u')' + u'\0' + patterns + u'\0';
   }
   if (!descriptions) {
-    LoadResourceString(filter, kTextAllFormats, g_plugInSettings.resources);
+    LoadResourceString(filter, IDS_ALL_FORMATS, g_plugInSettings.resources);
     if (!all.empty()) all.pop_back();
     filter += u'\0' + all + u'\0';
   }
@@ -94,7 +94,7 @@ std::u16string PlugInManager::GetErrorText(const PlugInKind& kind, PlugIn* plugI
     int result = plugIn->Call(PlugInEntry<int32_t, char*, DWORD>{entry.c_str()}, code, text, sizeof text - 1);
     if (result == 0) return Wide(text);
   }
-  int number = kTextUnknownError;
+  int number = IDS_UNKNOWN_ERROR;
   for (auto& row : kErrorTexts) {
     if (row.kind == kind.mask && code <= 0 && -code < static_cast<int>(std::size(row.texts)))
       number = row.texts[-code];

@@ -91,3 +91,36 @@ bool Quarantine::OfferFile(const std::u16string& path, bool unattended) {
   CRegistryKey(HKEY_CURRENT_USER, kSettings).SetMultiStringA(u"quarantinedfiles", m_fileNames);
   return true;
 }
+
+bool Quarantine::IsEnabled() {
+  std::lock_guard guard(m_lock);
+  ReadSettings();
+  return m_enabled;
+}
+
+std::vector<std::string> Quarantine::ReadFiles() {
+  std::lock_guard guard(m_lock);
+  ReadFileNames();
+  return {m_fileNames.m_pItems.get(), m_fileNames.m_pItems.get() + m_fileNames.m_nCount};
+}
+
+void Quarantine::RemoveFileName(const std::string& file) {
+  for (int i = 0; i < m_fileNames.m_nCount; ++i) {
+    if (m_fileNames.GetAt(i) == file) return m_fileNames.RemoveAt(i);
+  }
+}
+
+void Quarantine::Remove(const std::string& file) {
+  std::lock_guard guard(m_lock);
+  RemoveFileName(file);
+}
+
+void Quarantine::Save(const std::vector<std::string>& removed, bool enabled) {
+  std::lock_guard guard(m_lock);
+  ReadFileNames();  // a crash may have added a file since the dialog came up
+  for (const std::string& file : removed) RemoveFileName(file);
+  m_enabled = enabled;
+  CRegistryKey settings(HKEY_CURRENT_USER, kSettings);
+  settings.SetMultiStringA(u"quarantinedfiles", m_fileNames);
+  settings.SetDWORD(u"enable", enabled);
+}

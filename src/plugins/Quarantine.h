@@ -5,6 +5,7 @@
 #include <mutex>
 #include <string>
 #include <unordered_map>
+#include <vector>
 
 #include "foundation/Containers.h"
 #include "foundation/RegistryKey.h"
@@ -26,9 +27,20 @@ class Quarantine {
   bool OfferOpenImage(void* image, bool unattended);
   bool OfferFile(const std::u16string& path, bool unattended);
 
+  // Lets the user take files out, and turn all of this off.
+  void ShowDialog(HWND parent);
+
+  // What the dialog does. Files are paths in the ANSI code page, as the list holds them; they are removed
+  // from the stored list only by Save.
+  bool IsEnabled();
+  std::vector<std::string> ReadFiles();
+  void Remove(const std::string& file);
+  void Save(const std::vector<std::string>& removed, bool enabled);
+
  private:
   void ReadSettings();
   void ReadFileNames();
+  void RemoveFileName(const std::string& file);
 
   std::mutex m_lock;
   bool m_read = false;
