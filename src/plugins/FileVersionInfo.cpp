@@ -7,6 +7,8 @@
 #include "platform/Format.h"
 #include "platform/Locale.h"
 #include "platform/Modules.h"
+#include "platform/dialog/Dialogs.h"
+#include "plugins/PlugInTexts.h"
 
 CFileVersionInfo::CFileVersionInfo(HMODULE module) {
   char16_t path[MAX_PATH];
@@ -129,4 +131,27 @@ int CFileVersionInfo::QueryString(void* buffer, DWORD size, const char16_t* name
   DWORD copied = std::min<DWORD>(2 * length, size);
   std::memcpy(buffer, value, copied);
   return static_cast<int>(copied);
+}
+
+static void FillItemText(HWND dialog, int id, const char16_t* version) {
+  char16_t format[80];
+  GetDlgItemTextW(dialog, id, format, std::size(format));
+  SetDlgItemTextW(dialog, id, FillText(format, {version}).c_str());
+}
+
+void SetDlgItemVersionText(HMODULE module, HWND dialog, int id) {
+  DWORD version[4] = {};
+  CFileVersionInfo(module).GetProductVersion(version);
+  char16_t text[40];
+  _snwprintf(text, std::size(text), u"%d.%d.%d.%.4d", version[0], version[1], version[2], version[3]);
+  FillItemText(dialog, id, text);
+}
+
+void SetDlgItemShortVersionText(HMODULE module, HWND dialog, int id, const char16_t* extra) {
+  DWORD version[4] = {};
+  CFileVersionInfo(module).GetProductVersion(version);
+  char16_t text[80];
+  _snwprintf(text, std::size(text), u"%d.%d (%s %d)", version[0], version[1], extra ? extra : u"",
+             version[3]);
+  FillItemText(dialog, id, text);
 }

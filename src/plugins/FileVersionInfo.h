@@ -43,5 +43,10 @@ class CFileVersionInfo {
   WORD m_language = 0, m_codePage = 0;
 };
 
+// Put a module's product version into a control, where the control's own text says %s: "1.2.3.0004", or in
+// short "1.2 (beta 4)", whose middle is `extra` or nothing. What can't be read is shown as zeros.
+void SetDlgItemVersionText(HMODULE module, HWND dialog, int id);
+void SetDlgItemShortVersionText(HMODULE module, HWND dialog, int id, const char16_t* extra);
+
 // How well a translation suits the user: language first, then the code page.
 int ScoreTranslation(WORD language, WORD codePage);
