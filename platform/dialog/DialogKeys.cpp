@@ -8,6 +8,7 @@
 #include "platform/controls/Button.h"
 #include "platform/controls/DialogCodes.h"
 #include "platform/controls/Edit.h"
+#include "platform/controls/Static.h"
 #include "platform/dialog/Dialogs.h"
 #include "platform/dialog/MessageBox.h"
 #include "platform/window/Input.h"
@@ -130,7 +131,9 @@ static bool PressKey(HWND dialog, HWND focused, int key, MSG* message) {
 
 // The letter behind the "&" of a control's text, in lower case.
 static char16_t MnemonicOf(HWND control) {
-  if (CodeOf(control) & DLGC_HASSETSEL) return 0;  // what is typed there is no label
+  LRESULT code = CodeOf(control);
+  if (code & DLGC_HASSETSEL) return 0;  // what is typed there is no label
+  if ((code & DLGC_STATIC) && (StyleOf(control) & SS_NOPREFIX)) return 0;
   std::u16string text(static_cast<size_t>(GetWindowTextLengthW(control)) + 1, u'\0');
   text.resize(static_cast<size_t>(GetWindowTextW(control, text.data(), static_cast<int>(text.size()))));
   for (size_t i = 0; i + 1 < text.size(); ++i) {

@@ -9,6 +9,7 @@
 #include <filesystem>
 #include <fstream>
 #include <mutex>
+#include <thread>
 
 #include "foundation/ResourceStrings.h"
 #include "foundation/ThreadLib.h"
@@ -28,7 +29,8 @@ struct FakeService : IFacebookAPI {
   int Reserved2() override { return 0; }
   int GetUserInfo(std::u16string token, FacebookUser* user) override {
     Log("user " + platform::Utf8(token));
-    if (userResult == kServiceOk) *user = {u"7", u"丽", u"王丽"};
+    while (isSlow) std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    if (userResult == kServiceOk) *user = {u"7", u"丽", fullName};
     return userResult;
   }
   int GetAlbums(std::u16string, std::u16string, std::vector<FacebookAlbum>* list) override {
@@ -51,8 +53,11 @@ struct FakeService : IFacebookAPI {
         (message.empty() ? "" : ": " + platform::Utf8(message)));
     for (unsigned sent = 0; sent <= 100; sent += 25) {
       int cancel = 0, pause = 0;
-      do callback->OnProgress(sent, 100, &cancel, &pause);
-      while (pause && !cancel);
+      callback->OnProgress(sent, 100, &cancel, &pause);
+      while ((pause || (isSlow && sent == 50)) && !cancel) {
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        callback->OnProgress(sent, 100, &cancel, &pause);
+      }
       if (cancel) return kServiceRefused;
     }
     auto result = photoResults.find(name);
@@ -72,7 +77,9 @@ struct FakeService : IFacebookAPI {
     return std::exchange(log, "");
   }
 
+  std::atomic<bool> isSlow = false;  // until then nothing gets further: the user, or half a photo
   std::atomic<int> userResult = 0, createResult = 0;
+  std::u16string fullName = u"王丽";
   std::vector<FacebookAlbum> albums;
   std::map<std::string, int> photoResults;
   std::mutex lock;
@@ -80,7 +87,8 @@ struct FakeService : IFacebookAPI {
 };
 
 // A host whose photos are files in a folder of the test's own. A name tells what is special: "large" is too
-// large, "broken" can't be converted, "said" has a description.
+// large, "broken" can't be converted, "said" has a description, "tall" stands upright, and "plain" has no
+// thumbnail.
 class FakeHost {
  public:
   FakeHost() {
@@ -92,8 +100,13 @@ class FakeHost {
     };
     callbacks.GetThumbnail = [](const char* path, HostThumbnailRequest* request) {
       if (std::strstr(path, "plain")) return -1;
-      request->bitmap = MakeBitmap(static_cast<int>(request->width), static_cast<int>(request->height),
-                                   static_cast<BYTE>(std::hash<std::string>()(path)));
+      // Photos are 3 to 2.
+      auto width = static_cast<int>(request->width), height = static_cast<int>(request->height);
+      if (std::strstr(path, "tall"))
+        width = std::min(width, height * 2 / 3);
+      else
+        height = std::min(height, width * 2 / 3);
+      request->bitmap = MakeBitmap(width, height, static_cast<BYTE>(std::hash<std::string>()(path)));
       return 0;
     };
     callbacks.GetMetadataValue = [](const char* path, int, HostMetadataRequest* request) {

@@ -4,6 +4,7 @@
 #include "platform/gdi/Bitmaps.h"
 #include "platform/gdi/Blits.h"
 #include "platform/gdi/LoadImages.h"
+#include "platform/gdi/Shapes.h"
 #include "platform/gdi/Text.h"
 #include "platform/window/SystemSettings.h"
 #include "resources/UploaderNumbers.h"
@@ -114,4 +115,6 @@ void CGGButton::DrawText(HDC context, const CString& text, CRect area) {
   area.OffsetRect(kCaptionGap, (whole.Height() - area.Height()) / 2);
   SetTextColor(context, m_bIsDisabled ? m_crDisabledText : m_crColors[GetStateColor() + 1u]);
   DrawTextW(context, text.c_str(), -1, &area, DT_WORDBREAK);
+  area.DeflateRect(-2, 0);
+  if (m_bIsFocused && m_bDrawFlatFocus) DrawFocusRect(context, &area);
 }

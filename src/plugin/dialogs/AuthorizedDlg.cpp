@@ -69,6 +69,7 @@ void CAuthorizedDlg::SetupControls() {
     radio->SetFlat(FALSE);
     radio->SetDrawTransparent(TRUE);
     radio->LoadRadioIcons();
+    radio->SetFocusRectInFlat(TRUE);
     for (BYTE textColor : {1, 3, 5}) radio->SetColor(textColor, 0xFFFFFF);
   }
   constexpr FlatComboColors kColors = {0x252525, 0xFFFFFF, 0x646464, 0x545454,
@@ -108,6 +109,9 @@ void CAuthorizedDlg::SetMode(bool isExisting) {
   m_bExistingAlbum = m_isGrey = isExisting;
   m_btnExisting.SetCheck(isExisting);
   m_btnNew.SetCheck(!isExisting);
+  // Tab leads to the chosen one, as in any group of radio buttons; from there the arrows go to the other.
+  (isExisting ? m_btnExisting : m_btnNew).ModifyStyle(0, WS_TABSTOP);
+  (isExisting ? m_btnNew : m_btnExisting).ModifyStyle(WS_TABSTOP, 0);
   Enable({IDC_ALBUMS}, isExisting);
   Enable({IDC_AUDIENCE, IDC_ALBUM_NAME, IDC_ALBUM_LOCATION, IDC_ALBUM_DESCRIPTION}, !isExisting);
   Enable({IDC_UPLOAD, IDCANCEL, IDC_PAGE_HELP}, true);

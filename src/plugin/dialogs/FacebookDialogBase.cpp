@@ -91,6 +91,7 @@ void StyleUploaderButton(CQELButtonST& button, HFONT font) {
   button.SetRoundedCorners(TRUE);
   button.SetGradient(TRUE);
   button.SetColors(0x2D2D2D, 0xC8C8C8, 0x0A0A0A, 0x2A2A2A);
+  button.SetFocusRectInFlat(TRUE);
 }
 
 void CFacebookDialogBase::StyleButton(CQELButtonST& button, const CString& caption) {
