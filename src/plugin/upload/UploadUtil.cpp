@@ -170,6 +170,7 @@ void UploadUtil::ConvertFiles() {
     if (!MayGoOn()) return;
     // In one step: the other thread takes two empty queues for the end.
     std::lock_guard guard(m_queueLock);
+    if (m_conversion.empty()) return;  // given up meanwhile
     if (isConverted) m_ready.push_back(std::move(file));
     m_conversion.pop_front();
   }
@@ -317,6 +318,11 @@ void UploadUtil::FailTheRest() {
 void UploadUtil::Finish(Worker* worker) {
   State running = State::Running;
   bool isFinished = m_state.compare_exchange_strong(running, State::Finished);
+  if (isFinished && worker) {
+    // The other thread is about to end. Until then "done" would be taken for "cancel".
+    std::unique_lock guard(m_workersLock);
+    m_workerEnded.wait(guard, [&] { return !m_bConverting; });
+  }
   if (worker) worker->EndRun();
   if (isFinished) PostMessageW(m_page, kUploadFinished, 101, 0);
 }
