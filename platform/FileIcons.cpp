@@ -1,6 +1,8 @@
 #include "platform/FileIcons.h"
 
+#include <algorithm>
 #include <array>
+#include <cmath>
 #include <cstring>
 #include <mutex>
 #include <vector>
@@ -18,30 +20,33 @@
 
 using namespace platform;
 
-// The colours at a place in a square of size 1, or 0 for none.
-using Drawing = DWORD (*)(double x, double y);
+// The colours at a place in a square of size 1, or 0 for none. `size` is that of the picture, in pixels.
+using Drawing = DWORD (*)(double x, double y, int size);
+
+// The nearest line between two pixels: straight edges there are sharp.
+static double Edge(double place, int size) { return std::round(place * size) / size; }
 
 // A light sheet with its upper right corner folded down, and a thin rim.
-static DWORD PaperAt(double x, double y) {
+static DWORD PaperAt(double x, double y, int size) {
   constexpr DWORD kRim = 0xFF9A9A9A, kPaper = 0xFFF4F4F4, kFold = 0xFFCFCFCF;
-  constexpr double kLeft = 0.17, kRight = 0.83, kTop = 0.06, kBottom = 0.94, kCorner = 0.24, kWidth = 0.03;
-  if (x < kLeft || x > kRight || y < kTop || y > kBottom) return 0;
-  double cut = (x - (kRight - kCorner)) - (y - kTop);  // above 0 beyond the fold
+  const double left = Edge(0.17, size), right = 1 - left, top = Edge(0.06, size), bottom = 1 - top;
+  const double corner = Edge(0.24, size), width = std::max(1.0 / size, Edge(0.03, size));
+  if (x < left || x > right || y < top || y > bottom) return 0;
+  double cut = (x - (right - corner)) - (y - top);  // above 0 beyond the fold
   if (cut > 0) return 0;
-  bool isFold = x > kRight - kCorner && y < kTop + kCorner;
-  bool isRim = x < kLeft + kWidth || x > kRight - kWidth || y < kTop + kWidth || y > kBottom - kWidth ||
-               (isFold && cut > -kWidth * 1.4);
+  bool isFold = x > right - corner && y < top + corner;
+  bool isRim = x < left + width || x > right - width || y < top + width || y > bottom - width ||
+               (isFold && cut > -width * 1.4);
   return isRim ? kRim : isFold ? kFold : kPaper;
 }
 
 // The front lies before a back that has a tab on its left.
-static DWORD FolderAt(double x, double y) {
+static DWORD FolderAt(double x, double y, int size) {
   constexpr DWORD kBack = 0xFFE3A62F, kFront = 0xFFFFCF5C;
-  constexpr double kLeft = 0.0625, kRight = 0.9375, kTop = 0.1875, kBottom = 0.875;
-  constexpr double kTabWidth = 0.375, kTabHeight = 0.0625, kFrontTop = 0.375;
-  if (x < kLeft || x > kRight || y < kTop || y > kBottom) return 0;
-  if (y < kTop + kTabHeight && x > kLeft + kTabWidth) return 0;
-  return y < kFrontTop ? kBack : kFront;
+  const double left = Edge(0.06, size), top = Edge(0.19, size), tab = Edge(0.06, size);
+  if (x < left || x > 1 - left || y < top || y > Edge(0.87, size)) return 0;
+  if (y < top + tab && x > Edge(0.44, size)) return 0;
+  return y < Edge(0.37, size) ? kBack : kFront;
 }
 
 // Each pixel is the mean of several places in it, so that edges are soft.
@@ -49,7 +54,8 @@ static DWORD MeanAt(Drawing drawing, int x, int y, int size) {
   constexpr int kSteps = 4;
   DWORD covered = 0, sums[3] = {};
   for (int i = 0; i < kSteps * kSteps; ++i) {
-    DWORD color = drawing((x + (i % kSteps + 0.5) / kSteps) / size, (y + (i / kSteps + 0.5) / kSteps) / size);
+    double right = x + (i % kSteps + 0.5) / kSteps, down = y + (i / kSteps + 0.5) / kSteps;
+    DWORD color = drawing(right / size, down / size, size);
     covered += color >> 31;
     for (int c = 0; c < 3; ++c) sums[c] += color >> 8 * c & 0xFF;
   }

@@ -70,6 +70,7 @@ LRESULT ListBoxControl::Handle(UINT message, WPARAM wParam, LPARAM lParam) {
       m_extent = static_cast<int>(wParam);
       Arrange();
       return 0;
+    case LB_GETITEMHEIGHT: return m_itemHeight;
     case LB_GETITEMRECT: {
       if (!IsItem(wParam)) return LB_ERR;
       int top = (static_cast<int>(wParam) - m_top) * m_itemHeight;
@@ -174,9 +175,11 @@ int ListBoxControl::GetVisibleItems() const {
 }
 
 void ListBoxControl::FontChanged() {
-  m_itemHeight = GetLineHeight() + Scaled(4);
+  m_itemHeight = MeasureItem();
   Arrange();
 }
+
+int ListBoxControl::MeasureItem() const { return GetLineHeight() + Scaled(4); }
 
 void ListBoxControl::Arrange() {
   if (m_wantedBars & WS_HSCROLL) m_bars.Show(ScrollBars::kHorizontal, m_extent > GetClient().right);
@@ -202,10 +205,13 @@ void ListBoxControl::Paint(HDC context) {
       SetTextColor(context, GetSysColor(COLOR_HIGHLIGHTTEXT));
     }
     row.left = Scaled(4) - m_left;
-    DrawTextW(context, m_items[static_cast<size_t>(i)].c_str(), -1, &row,
-              DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX);
+    PaintItem(context, i, row);
     SetTextColor(context, color);
   }
+}
+
+void ListBoxControl::PaintItem(HDC context, int index, RECT row) const {
+  DrawTextW(context, GetItemText(index).c_str(), -1, &row, DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX);
 }
 
 void RegisterListBox() {

@@ -21,6 +21,7 @@ inline constexpr UINT LB_GETTOPINDEX = 0x018E;
 inline constexpr UINT LB_SETHORIZONTALEXTENT = 0x0194;
 inline constexpr UINT LB_GETITEMRECT = 0x0198;
 inline constexpr UINT LB_GETCARETINDEX = 0x019F;
+inline constexpr UINT LB_GETITEMHEIGHT = 0x01A1;
 inline constexpr UINT LB_FINDSTRINGEXACT = 0x01A2;  // in any case of letters
 
 inline constexpr int LB_ERR = -1;

@@ -18,6 +18,7 @@ class ListBoxControl : public Control {
   int Count() const { return static_cast<int>(m_items.size()); }
   int GetSelected() const { return m_selected; }
   int GetItemHeight() const { return m_itemHeight; }
+  const std::u16string& GetItemText(int index) const { return m_items[static_cast<size_t>(index)]; }
   int FindItem(POINT client) const;  // -1 where there is none
   // Also brings it into view.
   void Select(int index);
@@ -25,6 +26,9 @@ class ListBoxControl : public Control {
   void ScrollUp();
   // The item that a key leads to from the selected one; -1 for other keys.
   int FollowKey(int key) const;
+  virtual int MeasureItem() const;
+  // On its background, in the context's colour.
+  virtual void PaintItem(HDC context, int index, RECT row) const;
   ScrollBars m_bars;
 
  private:
