@@ -74,12 +74,15 @@ TEST_F(PlugIns, ACrashAsksTheModuleWhatIsToBecomeOfIt) {
     bool enabled;
   } rows[] = {{"open_crashes", -12, false}, {"open_throws", -12, true}};
   platform::SetMessageBoxAnswer([](auto&, UINT) { return 7; });  // no
+  std::u16string told;
+  platform::SetDebugSink([&](const std::u16string& text) { told += text; });
   for (auto& r : rows) {
     ID_PlugIn plugIn(Install(r.fixture));
     void* image = nullptr;
     EXPECT_EQ(plugIn.OpenImage(Request(u"C:\\bad.tst"), &image), r.result) << r.fixture;
     EXPECT_EQ(plugIn.HasFlag(PlugIn::kEnabled), r.enabled) << r.fixture;
   }
+  EXPECT_NE(told.find(u"Host：插件 open_throws.qpx 出现严重错误。"), told.npos) << platform::Utf8(told);
 }
 
 TEST_F(PlugIns, TheHostOutlivesACrashInAnyEntry) {
