@@ -4,6 +4,7 @@
 #include <climits>
 #include <cmath>
 #include <utility>
+#include <vector>
 
 #include "platform/gdi/Painting.h"
 
@@ -121,31 +122,45 @@ BOOL Chord(HDC context, int left, int top, int right, int bottom, int xFirst, in
   Order(left, right);
   Order(top, bottom);
   if (left == right || top == bottom) return TRUE;
-  EllipseRows ellipse(left, top, right - 1, bottom - 1, {1, 0, 0, 1, 0, 0});
-  // Directions are taken between the pixels' edges, so that half a shape ends where its neighbour begins.
-  double x = (double{1} * left + right) / 2, y = (double{1} * top + bottom) / 2;
-  double xAxis = (double{1} * right - left) / 2, yAxis = (double{1} * bottom - top) / 2;
   struct Place {
     double x, y;
   };
+  const double x = (double{1} * left + right) / 2, y = (double{1} * top + bottom) / 2;
+  const double xAxis = (double{1} * right - left) / 2, yAxis = (double{1} * bottom - top) / 2;
   // Where the way from the centre to the given point meets the rim.
   auto onRim = [&](int xTo, int yTo) {
     double length = std::hypot((xTo - x) / xAxis, (yTo - y) / yAxis);
     return length > 0 ? Place{x + (xTo - x) / length, y + (yTo - y) / length} : Place{x, y};
   };
-  Place first = onRim(xFirst, yFirst), second = onRim(xSecond, ySecond);
-  double across = second.x - first.x, down = second.y - first.y;
+  const Place first = onRim(xFirst, yFirst), second = onRim(xSecond, ySecond);
+  const double across = second.x - first.x, down = second.y - first.y, length = std::hypot(across, down);
 
-  DrawRows(*dc, ellipse.First(), ellipse.Last(), [&](int row) {
-    Row run = ellipse.At(row);
-    double beside = across * (row + 0.5 - first.y);
-    constexpr double kTie = 1e-6;
-    if (std::abs(down) < kTie) return beside < -kTie ? Row{} : run;
-    double limit = first.x + beside / down - 0.5;
-    if (down > 0) run.end = std::min(run.end, static_cast<int>(std::floor(limit + kTie)) + 1);
-    if (down < 0) run.left = std::max(run.left, static_cast<int>(std::ceil(limit - kTie)));
-    return run.left < run.end ? run : Row{};
-  });
+  RECT visible = VisibleBounds(*dc, dc->ToSurface({left, top, right, bottom}));
+  if (IsEmpty(visible)) return TRUE;
+  const POINT origin = dc->ToSurface(0, 0);
+  const int width = visible.right - visible.left;
+  std::vector<BYTE> coverage(static_cast<size_t>(width) * static_cast<size_t>(visible.bottom - visible.top));
+  // What lies that far inside the rim.
+  auto paint = [&](double inside, COLORREF color) {
+    auto covers = [&](double px, double py) {
+      double u = (px - x) / (xAxis - inside), v = (py - y) / (yAxis - inside);
+      return u * u + v * v <= 1 && across * (py - first.y) - down * (px - first.x) >= inside * length;
+    };
+    constexpr int kSteps = 4;  // each way through a pixel
+    auto next = coverage.begin();
+    for (int row = visible.top - origin.y; row < visible.bottom - origin.y; ++row)
+      for (int column = visible.left - origin.x; column < visible.right - origin.x; ++column) {
+        int covered = 0;
+        for (int i = 0; i < kSteps * kSteps; ++i)
+          covered += covers(column + (i % kSteps + 0.5) / kSteps, row + (i / kSteps + 0.5) / kSteps);
+        *next++ = static_cast<BYTE>(covered * 255 / (kSteps * kSteps));
+      }
+    PaintMask(*dc, visible, coverage.data(), width, color);
+  };
+  paint(0, dc->pen.object->color);
+  const Brush& brush = *dc->brush.object;
+  if (!brush.isHollow && brush.color != dc->pen.object->color && std::min(xAxis, yAxis) > 1)
+    paint(1, brush.color);
   return TRUE;
 }
 

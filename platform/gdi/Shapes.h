@@ -1,5 +1,6 @@
-// Shapes with whole pixels: no pixel is drawn half. Those that have an inside fill it with the selected brush
-// and draw their rim with the selected pen. A right and a bottom edge don't belong to the shape.
+// Shapes with whole pixels: no pixel is drawn half, except along the curve of a chord. Those that have an
+// inside fill it with the selected brush and draw their rim with the selected pen. A right and a bottom edge
+// don't belong to the shape.
 #pragma once
 
 #include "platform/Types.h"
@@ -19,7 +20,7 @@ BOOL SetWorldTransform(HDC context, const XFORM* transform);
 
 BOOL Ellipse(HDC context, int left, int top, int right, int bottom);
 // The part of the ellipse that is cut off by a line. It lies on the way against the clock from the first
-// direction, seen from the centre, to the second.
+// direction, seen from the centre, to the second. The brush has one colour.
 BOOL Chord(HDC context, int left, int top, int right, int bottom, int xFirst, int yFirst, int xSecond,
            int ySecond);
 BOOL Rectangle(HDC context, int left, int top, int right, int bottom);

@@ -105,7 +105,7 @@ TEST(Chord, MeetsWhatStandsBesideIt) {
       EXPECT_EQ(row.substr(3, 14), std::string(14, '#')) << height;
     }
     EXPECT_EQ(bar[0][0], '.') << height;
-    EXPECT_EQ(bar[static_cast<size_t>(half)][0], '#') << height;
+    EXPECT_NE(bar[static_cast<size_t>(half)][0], '.') << height;
     DeleteObject(red);
   }
 }
