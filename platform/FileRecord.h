@@ -2,12 +2,22 @@
 #pragma once
 
 #include <sys/stat.h>
+#include <unistd.h>
 
 #include <string>
 
+#include "platform/Handles.h"
 #include "platform/Types.h"
 
 namespace platform {
+
+// An open file.
+struct File : Object {
+  explicit File(int descriptor) : descriptor(descriptor) {}
+  ~File() override { close(descriptor); }
+  bool IsKernelObject() const override { return true; }
+  const int descriptor;
+};
 
 FILETIME ToFileTime(const timespec& time);
 

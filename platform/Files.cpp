@@ -12,16 +12,10 @@
 #include "platform/Paths.h"
 
 using platform::Fail;
+using platform::File;
 using platform::PathError;
 
 namespace {
-
-struct File : platform::Object {
-  explicit File(int descriptor) : descriptor(descriptor) {}
-  ~File() override { close(descriptor); }
-  bool IsKernelObject() const override { return true; }
-  const int descriptor;
-};
 
 // Runs read or write until all is done, the file ends or a call fails; answers whether none failed.
 template <class Call, class Byte>

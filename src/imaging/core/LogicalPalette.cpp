@@ -22,3 +22,8 @@ HPALETTE CreateLogicalPalette(const RGBQUAD* colors, int count, double gamma) {
   for (int i = 0; i < count; ++i) entries[i] = {shown[i].rgbRed, shown[i].rgbGreen, shown[i].rgbBlue, 0};
   return CreatePalette(&palette.head);
 }
+
+HPALETTE CreatePaletteFromHeader(const BITMAPINFOHEADER* header, int count) {
+  if (header->biBitCount > 8) return nullptr;
+  return CreateLogicalPalette(reinterpret_cast<const RGBQUAD*>(header + 1), std::clamp(count, 0, 256), 1);
+}
