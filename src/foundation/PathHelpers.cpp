@@ -135,10 +135,15 @@ void CopyPathRemoveFileSpec(const char16_t* source, char16_t* destination) {
   PathRemoveFileSpecW(destination);
 }
 
+const char16_t* FindExtension(const char16_t* path) {
+  size_t dot = FindDot<char16_t>(path);
+  return dot == kNone ? nullptr : path + dot + 1;
+}
+
 BOOL HasExtension(const char16_t* path, const char16_t* extension) {
   if (*extension == '.') ++extension;
-  size_t dot = FindDot<char16_t>(path);
-  return dot == kNone ? !*extension : _wcsicmp(path + dot + 1, extension) == 0;
+  const char16_t* own = FindExtension(path);
+  return own ? _wcsicmp(own, extension) == 0 : !*extension;
 }
 
 void ReplaceExtensionW(const char16_t* source, const char16_t* extension, char16_t* destination) {

@@ -9,6 +9,8 @@ void CopyPathAppend(char16_t* destination, const char16_t* source, const char16_
 // Without the last component; a root keeps its backslash.
 void CopyPathRemoveFileSpec(const char16_t* source, char16_t* destination);
 
+// What stands behind the dot of the last component; null without a dot.
+const char16_t* FindExtension(const char16_t* path);
 // Extensions compare without regard to case, with or without their dot.
 BOOL HasExtension(const char16_t* path, const char16_t* extension);
 // The new extension comes without a dot; null or an empty one removes the old.

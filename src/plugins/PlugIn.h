@@ -46,6 +46,8 @@ class PlugIn {
   // A call that still runs keeps the module until it returns.
   void Unload();
   bool AreEntryPointsResolved() const;
+  // Loads the module when need be. Its code stays as long as the answer is held; null when it can't be had.
+  std::shared_ptr<const void> KeepLoaded() { return Acquire(); }
   // Asks the module anew what it offers.
   bool RefreshInfo();
   void FreeInfo();

@@ -1,6 +1,7 @@
 // Who serves a request. The first match in the plug-ins' order counts everywhere.
 #include <algorithm>
 
+#include "foundation/PathHelpers.h"
 #include "foundation/ResourceStrings.h"
 #include "platform/CodePages.h"
 #include "platform/Files.h"
@@ -21,13 +22,7 @@ bool IsNamed(const PlugIn& plugIn, const char16_t* fileName) {
 
 std::string Narrow(const char16_t* text) { return platform::ToCodePage(CP_ACP, text); }
 
-// Without the dot; null when the last component of the path has none.
-const char16_t* ExtensionOf(const char16_t* path) {
-  if (!path) return nullptr;
-  std::u16string_view view = path;
-  size_t dot = view.rfind(u'.'), slash = view.rfind(u'\\');
-  return dot == view.npos || (slash != view.npos && dot < slash) ? nullptr : path + dot + 1;
-}
+const char16_t* ExtensionOf(const char16_t* path) { return path ? FindExtension(path) : nullptr; }
 
 template <class Kind>
 struct Match {
@@ -100,6 +95,9 @@ class CDecoderTrial {
 };
 
 }  // namespace
+
+bool IsRawDecoderPlugIn(const PlugIn* plugIn) { return plugIn && IsNamed(*plugIn, kRawDecoder); }
+bool IsDngEncoderPlugIn(const PlugIn* plugIn) { return plugIn && IsNamed(*plugIn, kDngEncoder); }
 
 ID_PlugIn* PlugInManager::FindDecoderForFile(const IDP_OpenRequestS& request, ID_PlugIn* preferred,
                                              void** image) {
@@ -228,10 +226,8 @@ bool PlugInManager::GetEncoderExtension(DWORD formatId, std::u16string& extensio
 
 std::vector<IE_PlugIn*> PlugInManager::GetEncoders(bool all) const {
   std::vector<IE_PlugIn*> encoders = GetPlugIns<IE_PlugIn>();
-  if (!all) {
-    std::erase_if(encoders,
-                  [](IE_PlugIn* e) { return IsNamed(*e, kRawDecoder) || IsNamed(*e, kDngEncoder); });
-  }
+  if (!all)
+    std::erase_if(encoders, [](IE_PlugIn* e) { return IsRawDecoderPlugIn(e) || IsDngEncoderPlugIn(e); });
   return encoders;
 }
 

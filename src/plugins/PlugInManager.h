@@ -129,3 +129,7 @@ std::vector<Kind*> PlugInManager::GetPlugIns() const {
   }
   return result;
 }
+
+// Modules for the raw pictures of cameras, by their file names. Null is neither.
+bool IsRawDecoderPlugIn(const PlugIn* plugIn);
+bool IsDngEncoderPlugIn(const PlugIn* plugIn);

@@ -64,7 +64,7 @@ TEST_F(Manager, FindsTheDecoderThatOpensAFile) {
 TEST_F(Manager, TheOrderOfTheUserDecides) {
   Install("good", "b.qpx");
   Install("good", "a.qpx");
-  EXPECT_EQ(manager->ScanFolders(kDecoderPlugIns), 2);
+  EXPECT_EQ(manager->ScanFolders(kDecoderPlugIns), 3) << "with the one beside this program";
   EXPECT_EQ(platform::Utf8(manager->FindDecoderByExtension(u"tst")->GetFileName()), "a.qpx");
   manager->GetPlugIns()[0]->m_orderKey = 5;
   EXPECT_EQ(platform::Utf8(manager->FindDecoderByExtension(u"tst")->GetFileName()), "b.qpx");

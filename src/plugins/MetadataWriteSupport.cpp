@@ -1,0 +1,69 @@
+#include "plugins/MetadataWriteSupport.h"
+
+#include <algorithm>
+
+#include "foundation/PathHelpers.h"
+#include "foundation/ResourceStrings.h"
+#include "metadata/MetadataList.h"
+#include "platform/Files.h"
+#include "plugins/PlugInManager.h"
+
+// A TIFF file may be a raw picture of a camera, which another encoder writes.
+static IE_PlugIn* FindEncoderForRawTiff(const char16_t* path, int* formatIndex) {
+  PlugInManager& manager = PlugInManager::Get();
+  ID_PlugIn* decoder = manager.FindDecoderByFormatId(kFormatCr2);
+  void* image = nullptr;
+  if (!decoder || decoder->OpenImage({.name = path}, &image) != 0) return nullptr;
+  decoder->CloseImage(image);
+  return manager.FindEncoderByExtension(u"cr2", formatIndex);
+}
+
+static bool IsWritable(const char16_t* path) {
+  HANDLE file = CreateFileW(path, GENERIC_WRITE, FILE_SHARE_READ | FILE_SHARE_WRITE, nullptr, OPEN_EXISTING,
+                            FILE_ATTRIBUTE_NORMAL, nullptr);
+  return file != INVALID_HANDLE_VALUE && CloseHandle(file);
+}
+
+bool QueryMetadataWriteSupport(const char16_t* path, std::span<const GUID> kinds, bool* writable,
+                               bool nativeOnly, bool checkWritable, bool* isRawFamily) {
+  if (isRawFamily) *isRawFamily = false;
+  const char16_t* extension = path ? FindExtension(path) : nullptr;
+  if (!extension || !*extension) return false;
+
+  int formatIndex = 0;
+  IE_PlugIn* encoder = PlugInManager::Get().FindEncoderByExtension(extension, &formatIndex);
+  if (ToLower(extension).find(u"tif") != std::u16string::npos) {
+    if (IE_PlugIn* rawEncoder = FindEncoderForRawTiff(path, &formatIndex)) encoder = rawEncoder;
+  }
+  if (!encoder || !encoder->GetDescription()) return false;
+  if (isRawFamily) *isRawFamily = IsDngEncoderPlugIn(encoder) || IsRawDecoderPlugIn(encoder);
+
+  const DWORD formatId = encoder->GetFormats().at(formatIndex).id;
+  int32_t count = 0;
+  const GUID* native = nullptr;
+  if (nativeOnly) {
+    int result = encoder->Call(IEP_GetNativelySupportedMetadata, formatId, &count, &native);
+    if (result != 0 || count <= 0 || !native) return true;
+  }
+  for (size_t i = 0; i < kinds.size(); ++i) {
+    writable[i] = nativeOnly ? std::find(native, native + count, kinds[i]) != native + count
+                             : encoder->SupportsMetadata(formatId, kinds[i]);
+  }
+  return !checkWritable || std::count(writable, writable + kinds.size(), true) == 0 || IsWritable(path);
+}
+
+void GetMetadataWriteSupport(const char16_t* path, bool nativeOnly, bool* exif, bool* iptc, bool* xmp,
+                             bool* isRawFamily, bool checkWritable) {
+  constexpr GUID kKinds[] = {MetadataType::Exif, MetadataType::Iptc, MetadataType::XmpPacket};
+  bool writable[3] = {};
+  QueryMetadataWriteSupport(path, kKinds, writable, nativeOnly, checkWritable, isRawFamily);
+  *exif = writable[0];
+  *iptc = writable[1];
+  *xmp = writable[2];
+}
+
+bool IsMetadataReadOnlyFormat(const char16_t* path, bool* isRawFamily) {
+  bool exif, iptc, xmp;
+  GetMetadataWriteSupport(path, true, &exif, &iptc, &xmp, isRawFamily, false);
+  return !exif && !iptc;
+}
