@@ -4,7 +4,7 @@
 
 #include "StandardDecoderTest.h"
 #include "metadata/MetadataSets.h"
-#include "metadata/XmpReader.h"
+#include "plugins/Image.h"
 
 namespace {
 
@@ -16,21 +16,8 @@ class CorpusMetadata : public StandardDecoderTest {
     if (!exists(kCorpus)) GTEST_SKIP() << "no sample files";
   }
 
-  struct Sets {
-    std::unique_ptr<ExifMetadata> exif;
-    std::unique_ptr<IptcMetadata> iptc;
-    std::unique_ptr<QelMetadata> fields;
-  };
-  Sets Read(const std::filesystem::path& file) {
-    CPicture picture(manager, file.filename(), tests::ReadText(file));
-    EXPECT_TRUE(picture) << file;
-    if (!picture) return {};
-    ExifMetadata* exif;
-    IptcMetadata* iptc;
-    QelMetadata* fields;
-    ExtractMetadataFromList(picture.ReadMetadata().get(), 0, &exif, &iptc, &fields, 1, 0);
-    return {std::unique_ptr<ExifMetadata>(exif), std::unique_ptr<IptcMetadata>(iptc),
-            std::unique_ptr<QelMetadata>(fields)};
+  static std::u16string Path(const std::filesystem::path& file) {
+    return platform::DrivePath(weakly_canonical(file).native());
   }
 };
 
@@ -44,8 +31,10 @@ TEST_F(CorpusMetadata, CaptionsOfPhotos) {
       {"exif-samples/tests/33-type_error.jpg", "El cielo sobre Berlin"},
   };
   for (auto& r : rows) {
-    Sets sets = Read(kCorpus / r.file);
-    IptcMetadataItem* caption = sets.iptc->FindItem(0x780002);
+    IImage image(Path(kCorpus / r.file).c_str());
+    IptcMetadata* iptc = image.GetIptcMetadata(-1);
+    ASSERT_TRUE(iptc) << r.file;
+    IptcMetadataItem* caption = iptc->FindItem(0x780002);
     ASSERT_TRUE(caption) << r.file;
     EXPECT_TRUE(std::string_view(caption->value.text).starts_with(r.start)) << caption->value.text;
   }
@@ -58,7 +47,9 @@ TEST_F(CorpusMetadata, HasTheTagsAndTextsOfTheirDumps) {
   for (auto& entry : std::filesystem::recursive_directory_iterator(kCorpus / "makernotes")) {
     if (entry.path().extension() != ".txt") continue;
     SCOPED_TRACE(entry.path().stem());
-    auto exif = Read(entry.path().parent_path() / entry.path().stem()).exif;
+    IImage image(Path(entry.path().parent_path() / entry.path().stem()).c_str());
+    ExifMetadata* exif = image.GetExifMetadata(-1);
+    ASSERT_TRUE(exif);
     std::ifstream dump(entry.path());
     for (std::string text; std::getline(dump, text);) {
       std::smatch parts;

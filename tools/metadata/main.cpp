@@ -3,15 +3,13 @@
 // bar the text that people are shown.
 #include <cstdio>
 #include <filesystem>
-#include <memory>
 
 #include "StartLibrary.h"
 #include "metadata/ExifText.h"
-#include "metadata/MetadataList.h"
 #include "metadata/MetadataSets.h"
-#include "metadata/XmpReader.h"
 #include "platform/Paths.h"
 #include "platform/Unicode.h"
+#include "plugins/Image.h"
 
 namespace {
 
@@ -79,22 +77,12 @@ void Show(const QelMetadata& fields) {
 }
 
 bool ShowFile(const std::string& path) {
-  std::u16string name = platform::DrivePath(std::filesystem::absolute(path).native());
-  void* image = nullptr;
-  ID_PlugIn* decoder = PlugInManager::Get().FindDecoderForFile({.name = name.c_str()}, nullptr, &image);
-  if (!decoder) return false;
-  auto* list = new CMetadataList;
-  decoder->Call(IDP_GetMetadataList, image, 0, 0, 0, list);
-  decoder->CloseImage(image);
-
-  ExifMetadata* exif;
-  IptcMetadata* iptc;
-  QelMetadata* fields;
-  ExtractMetadataFromList(list, 0, &exif, &iptc, &fields, 1, 0);
-  list->Release();
-  Show(*std::unique_ptr<ExifMetadata>(exif));
-  Show(*std::unique_ptr<IptcMetadata>(iptc));
-  Show(*std::unique_ptr<QelMetadata>(fields));
+  IImage image(platform::DrivePath(std::filesystem::absolute(path).native()).c_str());
+  ExifMetadata* exif = image.GetExifMetadata(-1);
+  if (!exif) return false;
+  Show(*exif);
+  Show(*image.GetIptcMetadata(-1));
+  Show(*image.GetQelMetadata(-1));
   return true;
 }
 

@@ -1,7 +1,11 @@
 #include "plugin/upload/UploadItem.h"
 
+#include <new>
+
+#include "metadata/MetadataSets.h"
 #include "platform/GlobalMemory.h"
 #include "platform/Unicode.h"
+#include "plugins/Image.h"
 
 bool CUploadItem::QueryHostDescription(const std::u16string& file, std::u16string* description) const {
   constexpr DWORD kUtf8Text = 1;
@@ -15,9 +19,28 @@ bool CUploadItem::QueryHostDescription(const std::u16string& file, std::u16strin
   return isText;
 }
 
-bool CUploadItem::GetDescription(std::u16string* description) {
+// What stands in the photo itself, never in the JPEG that was made from it.
+static void ReadCaption(const std::u16string& file, std::u16string* caption) {
+  constexpr DWORD kCaption = 0x780002;
+  IImage image(file.c_str());
+  if (IptcMetadata* iptc = image.GetIptcMetadata(-1)) JoinIptcValues(iptc->FindItem(kCaption), caption);
+}
+
+bool CUploadItem::GetDescription(std::u16string* description) try {
   description->clear();
   QueryHostDescription(m_path, description);
   if (description->empty() && !m_convertedPath.empty()) QueryHostDescription(m_convertedPath, description);
+  if (description->empty()) ReadCaption(m_path, description);
   return true;
+} catch (const std::bad_alloc&) {
+  return false;
+}
+
+void JoinIptcValues(const IptcMetadataItem* item, std::u16string* text) {
+  if (!item || item->count < 1) return;
+  text->clear();
+  for (int i = 0; i < item->count; ++i) {
+    if (i) *text += u'\n';
+    if (const char* value = item->GetAt(i)) *text += platform::Utf16(value);
+  }
 }

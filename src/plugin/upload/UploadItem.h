@@ -5,6 +5,8 @@
 
 #include "plugin/host/HostContract.h"
 
+struct IptcMetadataItem;
+
 class CUploadItem {
  public:
   CUploadItem(const HostCallbacks* host, std::u16string path) : m_host(host), m_path(std::move(path)) {}
@@ -14,7 +16,7 @@ class CUploadItem {
   void SetConvertedPath(std::u16string path) { m_convertedPath = std::move(path); }
 
   // The host's own description, else the caption in the photo's file; empty where there is none. False when
-  // the file can't be looked at.
+  // the file asks for more memory than there is.
   bool GetDescription(std::u16string* description);
 
  private:
@@ -23,3 +25,6 @@ class CUploadItem {
   const HostCallbacks* m_host;
   std::u16string m_path, m_convertedPath;
 };
+
+// All texts of the item, one on a line; nothing changes without one.
+void JoinIptcValues(const IptcMetadataItem* item, std::u16string* text);
