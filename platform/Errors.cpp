@@ -19,6 +19,8 @@ DWORD ErrorFromErrno(int error) {
     case EACCES:
     case EPERM:
     case EISDIR: return ERROR_ACCESS_DENIED;
+    case ETXTBSY:
+    case EBUSY: return ERROR_SHARING_VIOLATION;
     case EROFS: return ERROR_WRITE_PROTECT;
     case EBADF: return ERROR_INVALID_HANDLE;
     case ENOMEM: return ERROR_NOT_ENOUGH_MEMORY;

@@ -1,10 +1,13 @@
 #include "plugins/MetadataWriteSupport.h"
 
 #include <algorithm>
+#include <chrono>
+#include <thread>
 
 #include "foundation/PathHelpers.h"
 #include "foundation/ResourceStrings.h"
 #include "metadata/MetadataList.h"
+#include "platform/Errors.h"
 #include "platform/Files.h"
 #include "plugins/PlugInManager.h"
 
@@ -18,10 +21,15 @@ static IE_PlugIn* FindEncoderForRawTiff(const char16_t* path, int* formatIndex) 
   return manager.FindEncoderByExtension(u"cr2", formatIndex);
 }
 
+// Another program may have the file for a moment.
 static bool IsWritable(const char16_t* path) {
-  HANDLE file = CreateFileW(path, GENERIC_WRITE, FILE_SHARE_READ | FILE_SHARE_WRITE, nullptr, OPEN_EXISTING,
-                            FILE_ATTRIBUTE_NORMAL, nullptr);
-  return file != INVALID_HANDLE_VALUE && CloseHandle(file);
+  for (int tries = 3;;) {
+    HANDLE file = CreateFileW(path, GENERIC_WRITE, FILE_SHARE_READ | FILE_SHARE_WRITE, nullptr, OPEN_EXISTING,
+                              FILE_ATTRIBUTE_NORMAL, nullptr);
+    if (file != INVALID_HANDLE_VALUE) return CloseHandle(file);
+    if (GetLastError() != ERROR_SHARING_VIOLATION || --tries == 0) return false;
+    std::this_thread::sleep_for(std::chrono::milliseconds(100));
+  }
 }
 
 bool QueryMetadataWriteSupport(const char16_t* path, std::span<const GUID> kinds, bool* writable,
