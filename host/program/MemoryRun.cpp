@@ -15,7 +15,7 @@ bool UploadInMemory(CUploaderModule& uploader, PhotoService& service,
   CSelection selection(photos);
   platform::MemoryDesktop desktop;
   service.SetSignIn(SignIn::Grant);  // nobody is there to press the button
-  CScriptedUser user(desktop);
+  CMemoryUser user(desktop);
   user.patience = std::chrono::minutes(10);  // large photos take their time
   std::string summary;
   user.Click(IDC_NEW_ALBUM).Type(IDC_ALBUM_NAME, kAlbum).Choose(IDC_AUDIENCE, "仅自己").Click(IDC_UPLOAD);

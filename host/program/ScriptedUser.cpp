@@ -13,7 +13,7 @@ CScriptedUser& CScriptedUser::Do(std::string what, std::function<bool()> step) {
   m_steps.push_back({std::move(what), std::move(step)});
   if (m_steps.size() == 1) {
     m_since = std::chrono::steady_clock::now();
-    m_desktop.WhenIdle([this] { Continue(); });
+    Later([this] { Continue(); });
   }
   return *this;
 }
@@ -29,10 +29,10 @@ void CScriptedUser::Continue() {
   } else {
     std::this_thread::sleep_for(std::chrono::milliseconds(1));
   }
-  if (!m_steps.empty()) m_desktop.WhenIdle([this] { Continue(); });
+  if (!m_steps.empty()) Later([this] { Continue(); });
 }
 
-HWND CScriptedUser::GetFront() const {
+HWND CMemoryUser::GetFront() const {
   HWND front = nullptr;
   for (HWND window : m_desktop.GetWindows()) {
     const platform::WindowLook* look = m_desktop.GetLook(window);
@@ -63,15 +63,15 @@ HWND CScriptedUser::Find(int control) const {
 
 std::string CScriptedUser::GetText(int control) const { return TextOf(Find(control)); }
 
-bool CScriptedUser::Says(const std::string& text) const {
-  return FindBelow(GetFront(), [&](HWND child) { return TextOf(child) == text; }) != nullptr;
+HWND CScriptedUser::FindText(const std::string& text) const {
+  return FindBelow(GetFront(), [&](HWND child) { return TextOf(child) == text; });
 }
 
 CScriptedUser& CScriptedUser::Click(int control) {
   return Do("click on " + std::to_string(control), [=, this] {
     HWND button = Find(control);
     if (!button || !IsWindowEnabled(button)) return false;
-    m_desktop.Click(button);
+    ClickOn(button);
     return true;
   });
 }
@@ -79,7 +79,7 @@ CScriptedUser& CScriptedUser::Click(int control) {
 CScriptedUser& CScriptedUser::Type(int control, const std::string& text) {
   Click(control);
   return Do("type " + text, [=, this] {
-    m_desktop.Type(platform::Utf16(text));
+    TypeText(text);
     return true;
   });
 }
@@ -104,3 +104,5 @@ CScriptedUser& CScriptedUser::Close() {
     return front != nullptr;
   });
 }
+
+void CMemoryUser::TypeText(const std::string& text) { m_desktop.Type(platform::Utf16(text)); }

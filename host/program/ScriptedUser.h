@@ -1,5 +1,4 @@
-// Somebody who uses the dialogs on the desktop in memory: goes through a list of steps, each as soon as it
-// can be done.
+// Somebody who uses the dialogs: goes through a list of steps, each as soon as it can be done.
 #pragma once
 
 #include <chrono>
@@ -11,11 +10,11 @@
 
 class CScriptedUser {
  public:
-  explicit CScriptedUser(platform::MemoryDesktop& desktop) : m_desktop(desktop) {}
+  CScriptedUser() = default;
+  virtual ~CScriptedUser() = default;
   CScriptedUser(const CScriptedUser&) = delete;
 
-  // A step is tried whenever the windows have come to rest, until it answers true. After too long, the user
-  // gives up.
+  // A step is tried until it answers true. After too long, the user gives up.
   CScriptedUser& Do(std::string what, std::function<bool()> step);
   CScriptedUser& Click(int control);
   CScriptedUser& Type(int control, const std::string& text);
@@ -23,18 +22,25 @@ class CScriptedUser {
   CScriptedUser& Choose(int control, const std::string& entry);
   CScriptedUser& Close();  // the window in front
 
+  virtual HWND GetFront() const = 0;
   // The controls of the window in front that the user can see; null for others.
-  HWND GetFront() const;
   HWND Find(int control) const;
   std::string GetText(int control) const;
-  // Whether one of its controls has this text.
-  bool Says(const std::string& text) const;
+  HWND FindText(const std::string& text) const;
+  bool Says(const std::string& text) const { return FindText(text) != nullptr; }
 
   bool IsDone() const { return m_steps.empty(); }
 
   // Gets what couldn't be done. The dialogs stay open, so it should not return.
   std::function<void(const std::string& what)> onStuck;
   std::chrono::seconds patience{30};
+
+  virtual void ClickOn(HWND window) = 0;
+
+ protected:
+  virtual void TypeText(const std::string& text) = 0;
+  // Runs it a little later, once, whatever dialogs are open.
+  virtual void Later(std::function<void()> action) = 0;
 
  private:
   struct Step {
@@ -43,7 +49,21 @@ class CScriptedUser {
   };
   void Continue();
 
-  platform::MemoryDesktop& m_desktop;
   std::deque<Step> m_steps;
   std::chrono::steady_clock::time_point m_since;
+};
+
+// On the desktop in memory, whenever the windows have come to rest.
+class CMemoryUser : public CScriptedUser {
+ public:
+  explicit CMemoryUser(platform::MemoryDesktop& desktop) : m_desktop(desktop) {}
+
+  HWND GetFront() const override;
+  void ClickOn(HWND window) override { m_desktop.Click(window); }
+
+ private:
+  void TypeText(const std::string& text) override;
+  void Later(std::function<void()> action) override { m_desktop.WhenIdle(std::move(action)); }
+
+  platform::MemoryDesktop& m_desktop;
 };

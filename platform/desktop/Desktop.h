@@ -58,6 +58,8 @@ class Desktop {
   // Until something came from the user, somebody called Wake, or it is time.
   virtual void Wait(Time deadline) = 0;
   virtual void Wake() = 0;
+  // Takes in what came from the user meanwhile, without waiting.
+  virtual void Look() {}
 };
 
 // The desktop in use; the real one is loaded when it is first asked for. Null when there is no screen.

@@ -173,6 +173,13 @@ void GtkDesktop::Wait(Time deadline) {
   g_main_context_iteration(nullptr, TRUE);
 }
 
+void GtkDesktop::Look() {
+  // A page can have events without end.
+  constexpr int kMost = 50;
+  for (int i = 0; i < kMost && g_main_context_iteration(nullptr, FALSE); ++i) {
+  }
+}
+
 }  // namespace platform
 
 extern "C" platform::Desktop* CreateDesktop() {

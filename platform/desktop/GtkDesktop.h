@@ -27,6 +27,7 @@ class GtkDesktop : public Desktop {
   std::unique_ptr<WebView> MakeWebView(HWND window, WebViewListener& listener) override;
   void Wait(Time deadline) override;
   void Wake() override { g_main_context_wakeup(nullptr); }
+  void Look() override;
 
  private:
   ScreenWindow* Find(HWND window);

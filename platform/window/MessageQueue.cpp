@@ -264,6 +264,12 @@ BOOL GetMessageW(MSG* message, HWND window, UINT first, UINT last) {
   platform::Desktop* desktop = platform::GetDesktop();
   if (!desktop || !MessageQueue::Get().IsMyThread() || (window && !IsWindow(window)))
     return platform::Fail(ERROR_INVALID_WINDOW_HANDLE, -1);
+  // Whoever posts without end, or has a timer that is always due, must not keep the user waiting.
+  static platform::Desktop::Time s_nextLook;
+  if (auto now = std::chrono::steady_clock::now(); now >= s_nextLook) {
+    desktop->Look();
+    s_nextLook = now + std::chrono::milliseconds(10);
+  }
   while (!PeekMessageW(message, window, first, last, PM_REMOVE))
     desktop->Wait(MessageQueue::Get().NextTimer());
   return message->message != WM_QUIT;

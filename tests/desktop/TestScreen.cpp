@@ -97,6 +97,13 @@ void Use(std::vector<std::string> orders) {
   EXPECT_EQ(status, 0);
 }
 
+void UseAtOnce(std::vector<std::string> orders) {
+  orders.insert(orders.begin(), "xdotool");
+  int status = -1;
+  waitpid(Start(std::move(orders)), &status, 0);
+  EXPECT_EQ(status, 0);
+}
+
 void Click(HWND window) {
   RECT client = {};
   GetClientRect(window, &client);
@@ -108,13 +115,20 @@ void Click(HWND window, POINT place) {
   Use({"mousemove", std::to_string(place.x), std::to_string(place.y), "click", "1"});
 }
 
+std::vector<uint32_t> ScreenRow(POINT start, int width) {
+  std::vector<uint32_t> row;
+  GdkPixbuf* picture = gdk_pixbuf_get_from_window(gdk_get_default_root_window(), start.x, start.y, width, 1);
+  if (!picture) return row;
+  const guchar* color = gdk_pixbuf_get_pixels(picture);
+  for (int x = 0; x < width; ++x, color += gdk_pixbuf_get_n_channels(picture))
+    row.push_back(static_cast<uint32_t>(color[0] << 16 | color[1] << 8 | color[2]));
+  g_object_unref(picture);
+  return row;
+}
+
 uint32_t ScreenPixel(POINT place) {
-  GdkPixbuf* pixel = gdk_pixbuf_get_from_window(gdk_get_default_root_window(), place.x, place.y, 1, 1);
-  if (!pixel) return 0;
-  const guchar* color = gdk_pixbuf_get_pixels(pixel);
-  uint32_t value = static_cast<uint32_t>(color[0] << 16 | color[1] << 8 | color[2]);
-  g_object_unref(pixel);
-  return value;
+  std::vector<uint32_t> row = ScreenRow(place, 1);
+  return row.empty() ? 0 : row[0];
 }
 
 }  // namespace tests

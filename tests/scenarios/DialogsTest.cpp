@@ -60,7 +60,7 @@ class DialogsTest : public ScenarioTest {
   }
 
   platform::MemoryDesktop m_desktop;
-  CScriptedUser m_user{m_desktop};
+  CMemoryUser m_user{m_desktop};
 };
 
 TEST_F(DialogsTest, SignInMakeAnAlbumAndUpload) {

@@ -1,0 +1,106 @@
+// What the host program does for its plug-ins, with small photos of every kind.
+#include <cstring>
+
+#include "host/program/HostFunctions.h"
+#include "host/program/HostPicture.h"
+#include "host/program/Settings.h"
+#include "platform/GlobalMemory.h"
+#include "platform/Unicode.h"
+#include "platform/gdi/BitmapHeaders.h"
+#include "tests/host/StandardDecoderTest.h"
+
+namespace {
+
+int Stop(void*, ...) { return 0; }
+
+class HostProgramTest : public testing::Test {
+ protected:
+  // A photo whose left half is red, with a camera's notes in it.
+  std::string MakePhoto(SIZE size, char orientation, const std::string& description) {
+    Pixels pixels(size.cx, size.cy);
+    for (int y = 0; y < size.cy; ++y)
+      for (int x = 0; x < size.cx; ++x) pixels.At(x, y)[x < size.cx / 2 ? 2 : 0] = 255;
+    std::string path = m_folder.path + "/photo.jpg";
+    WriteJpeg(pixels, path);
+
+    std::string text = description + '\0', exif("Exif\0\0MM\0*\0\0\0\x08\0\x02", 16);
+    exif += std::string("\x01\x0E\0\x02\0\0\0", 7) + static_cast<char>(text.size()) +
+            std::string("\0\0\0\x26", 4);
+    exif += std::string("\x01\x12\0\x03\0\0\0\x01\0", 9) + orientation + std::string(2 + 4, '\0') + text;
+    std::string file = tests::ReadText(path), size16 = {'\0', static_cast<char>(exif.size() + 2)};
+    tests::WriteText(path, file.substr(0, 2) + "\xFF\xE1" + size16 + exif + file.substr(2));
+    return platform::Utf8(platform::DrivePath(path));
+  }
+
+  tests::TempFolder m_folder;
+  HostCallbacks m_host = GetHostFunctions();
+};
+
+TEST_F(HostProgramTest, PhotosStandUprightWhicheverWayTheyWereHeld) {
+  // Where the red half is then: its middle, in quarters of the thumbnail.
+  const struct {
+    char orientation;
+    int width, x, y;
+  } rows[] = {{1, 60, 1, 2}, {2, 60, 3, 2}, {3, 60, 3, 2}, {4, 60, 1, 2},
+              {5, 40, 2, 1}, {6, 40, 2, 1}, {7, 40, 2, 3}, {8, 40, 2, 3}};
+  for (auto& row : rows) {
+    std::string photo = MakePhoto({600, 400}, row.orientation, "夏天 ");
+    HostImageInfo info = {};
+    ASSERT_EQ(m_host.GetImageInfo(photo.c_str(), &info), 0);
+    EXPECT_EQ(info.width, row.width * 10) << +row.orientation;
+
+    HostThumbnailRequest request = {.kind = 3, .width = 60, .height = 60};
+    ASSERT_EQ(m_host.GetThumbnail(photo.c_str(), &request), 0);
+    auto& header = *static_cast<const BITMAPINFOHEADER*>(request.bitmap);
+    EXPECT_EQ(header.biWidth, row.width);
+    int stride = (header.biWidth * 3 + 3) / 4 * 4, y = header.biHeight * (4 - row.y) / 4;
+    auto* pixel = reinterpret_cast<const BYTE*>(&header + 1) + stride * y + header.biWidth * row.x / 4 * 3;
+    EXPECT_GT(pixel[2], 200) << +row.orientation;
+    EXPECT_LT(pixel[0], 50) << +row.orientation;
+    GlobalFree(request.bitmap);
+  }
+
+  HostMetadataRequest request = {.name = "Description"};
+  ASSERT_EQ(m_host.GetMetadataValue(MakePhoto({60, 40}, 1, "夏天 ").c_str(), 0, &request), 0);
+  EXPECT_STREQ(static_cast<const char*>(request.value), "夏天");
+  HeapFree(GetProcessHeap(), 0, request.value);
+}
+
+TEST_F(HostProgramTest, EveryKindOfPictureBecomesAJpegThatFits) {
+  constexpr DWORD kLimits[] = {16, 2048};
+  for (auto name : {"colours.jpg", "inks.jpg", "greys.jpg", "palette.png", "transparent.png", "deep.png",
+                    "deep-greys.png", "frames.gif", "pages.tif"}) {
+    std::string photo = platform::Utf8(platform::DrivePath(std::string(PICTURES) + "/" + name));
+    char written[MAX_PATH] = "";
+    ASSERT_EQ(m_host.ConvertToJpeg(photo.c_str(), kLimits, 0, written, nullptr, nullptr), 0) << name;
+    std::string file = platform::LocalPath(platform::Utf16(written));
+    EXPECT_LE(GetPictureSize(file).cx, 16) << name;
+    std::filesystem::remove(file);
+  }
+  // Who stops it, or asks for a file that is no picture, finds nothing written.
+  std::string photo = MakePhoto({60, 40}, 1, "");
+  setenv("TMPDIR", (m_folder.path + "/none").c_str(), 1);
+  std::filesystem::create_directory(m_folder.path + "/none");
+  char written[MAX_PATH] = "";
+  EXPECT_NE(m_host.ConvertToJpeg(photo.c_str(), kLimits, 0, written, Stop, nullptr), 0);
+  tests::WriteText(m_folder.path + "/notes.txt", "no picture");
+  EXPECT_NE(
+      m_host.ConvertToJpeg((m_folder.path + "/notes.txt").c_str(), kLimits, 0, written, nullptr, nullptr), 0);
+  EXPECT_EQ(std::distance(std::filesystem::directory_iterator(m_folder.path + "/none"), {}), 0);
+  EXPECT_STREQ(written, "");
+  unsetenv("TMPDIR");
+}
+
+TEST_F(HostProgramTest, TheSettingsFileNamesTheService) {
+  std::string file = m_folder.path + "/settings.ini";
+  HostSettings settings;
+  EXPECT_FALSE(ReadSettings(file, settings));
+  tests::WriteText(file, "[service]\napi_host = graph.example\nweb_host=www.example:8443\n");
+  EXPECT_THROW(ReadSettings(file, settings), std::runtime_error) << "without the client's identifier";
+  tests::WriteText(file, tests::ReadText(file) + "client_id = 42\n");
+  EXPECT_TRUE(ReadSettings(file, settings));
+  EXPECT_EQ(settings.apiHost + " " + settings.webHost + " " + settings.clientId,
+            "graph.example www.example:8443 42");
+}
+
+}  // namespace
