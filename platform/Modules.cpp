@@ -13,6 +13,7 @@
 
 #include "platform/Paths.h"
 #include "platform/ResourceFile.h"
+#include "platform/Threads.h"
 
 namespace platform {
 namespace {
@@ -138,6 +139,7 @@ HMODULE LoadLibraryExW(const char16_t* path, HANDLE, DWORD) {
 }
 
 BOOL FreeLibrary(HMODULE handle) {
+  UnloadLeftModules();
   auto module = FromHandle<Module>(handle);
   if (!module) return FALSE;
   {

@@ -1,5 +1,6 @@
 #include "platform/Synchronization.h"
 
+#include "platform/Threads.h"
 #include "platform/Waitable.h"
 
 namespace platform {
@@ -57,5 +58,7 @@ BOOL ReleaseSemaphore(HANDLE semaphore, LONG count, LONG* previousCount) {
 DWORD WaitForSingleObject(HANDLE object, DWORD milliseconds) {
   auto waitable = platform::FromHandle<platform::Waitable>(object);
   if (!waitable) return WAIT_FAILED;
-  return waitable->Wait(milliseconds) ? WAIT_OBJECT_0 : WAIT_TIMEOUT;
+  if (!waitable->Wait(milliseconds)) return WAIT_TIMEOUT;
+  platform::UnloadLeftModules();  // who waited for a thread may count on it
+  return WAIT_OBJECT_0;
 }

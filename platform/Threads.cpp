@@ -8,8 +8,8 @@
 
 #include <atomic>
 #include <cerrno>
-#include <cstdlib>
-#include <shared_mutex>
+#include <mutex>
+#include <vector>
 
 #include "platform/Waitable.h"
 
@@ -19,43 +19,34 @@ namespace {
 const HANDLE kCurrentThread = reinterpret_cast<HANDLE>(static_cast<intptr_t>(-2));
 constexpr DWORD kFailed = 0xFFFFFFFF;
 
-// The modules whose code runs in threads of their own.
-class RunningModules {
- public:
-  static RunningModules& Get() {
-    static auto* modules = [] {
-      std::atexit([] { Get().KeepAll(); });
-      return new RunningModules;
-    }();
-    return *modules;
+// One more reference to the module that holds the function.
+void* KeepModuleOf(unsigned (*function)(void*)) {
+  Dl_info info;
+  link_map* module = nullptr;
+  if (!dladdr1(reinterpret_cast<void*>(function), &info, reinterpret_cast<void**>(&module),
+               RTLD_DL_LINKMAP)) {
+    return nullptr;
   }
+  return dlopen(module->l_name, RTLD_NOLOAD | RTLD_LAZY);
+}
 
-  // One more reference to the module that holds the function.
-  void* Hold(unsigned (*function)(void*)) {
-    Dl_info info;
-    link_map* module = nullptr;
-    if (!dladdr1(reinterpret_cast<void*>(function), &info, reinterpret_cast<void**>(&module),
-                 RTLD_DL_LINKMAP)) {
-      return nullptr;
-    }
-    return dlopen(module->l_name, RTLD_NOLOAD | RTLD_LAZY);
-  }
-
-  void Release(void* module) {
-    std::shared_lock guard(m_lock);
-    if (module && !m_isExiting) dlclose(module);
-  }
-
- private:
-  // A module that goes while the process ends takes it down.
-  void KeepAll() {
-    std::lock_guard guard(m_lock);
-    m_isExiting = true;
-  }
-
-  std::shared_mutex m_lock;
-  bool m_isExiting = false;
+// References of threads that have ended.
+struct LeftModules {
+  std::mutex lock;
+  std::vector<void*> modules;
+  std::atomic<bool> isEmpty = true;
 };
+
+LeftModules& Left() {
+  static auto* left = new LeftModules;
+  return *left;
+}
+
+void LeaveModule(void* module) {
+  std::lock_guard guard(Left().lock);
+  Left().modules.push_back(module);
+  Left().isEmpty = false;
+}
 
 class Thread : public Waitable {
  public:
@@ -70,8 +61,7 @@ class Thread : public Waitable {
   void Run() {
     if (!WaitAtGate()) return;
     m_start(m_argument);
-    // Before anybody learns that the thread has ended, so that the module can be gone by then.
-    RunningModules::Get().Release(m_module);
+    if (m_module) LeaveModule(m_module);
     std::lock_guard guard(m_lock);
     m_state = State::Ended;
     m_changed.notify_all();
@@ -88,7 +78,7 @@ class Thread : public Waitable {
     DWORD before = m_suspended;
     if (m_suspended > 0) --m_suspended;
     if (m_suspended == 0) {
-      m_module = RunningModules::Get().Hold(m_start);
+      m_module = KeepModuleOf(m_start);
       m_state = State::Running;
       m_changed.notify_all();
     }
@@ -174,6 +164,18 @@ int Start(std::shared_ptr<Thread> thread, size_t stackSize) {
 }
 
 }  // namespace
+
+void UnloadLeftModules() {
+  if (Left().isEmpty) return;
+  std::vector<void*> modules;
+  {
+    std::lock_guard guard(Left().lock);
+    modules.swap(Left().modules);
+    Left().isEmpty = true;
+  }
+  for (void* module : modules) dlclose(module);
+}
+
 }  // namespace platform
 
 uintptr_t _beginthreadex(void*, unsigned stackSize, unsigned (*start)(void*), void* argument, unsigned flags,

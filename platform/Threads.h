@@ -32,3 +32,11 @@ HANDLE GetCurrentThread();
 
 // Never given to another thread later, unlike the system's own number.
 DWORD GetCurrentThreadId();
+
+namespace platform {
+
+// Lets go of the modules whose threads have ended. Never done by those threads themselves: a module that goes
+// while the process ends takes it down.
+void UnloadLeftModules();
+
+}  // namespace platform
