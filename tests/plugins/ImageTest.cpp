@@ -134,6 +134,16 @@ TEST_F(Images, HandOutWhatOtherModulesPutIntoTheirLists) {
   EXPECT_EQ(tests::ReadText(folder.path + "/sound.wav"), "RIFF");
 }
 
+TEST_F(Images, MayOutliveTheModuleThatReadThem) {
+  IImage image(Copy("described.jpg").c_str());
+  ASSERT_TRUE(image.GetIptcMetadata(-1));
+  image.Close();
+  for (PlugIn* plugIn : manager.GetPlugIns()) plugIn->Unload();
+  MD_MetadataList* list = image.GetMetadataList(0, 1, &MetadataType::Exif);
+  EXPECT_EQ(list->GetCount(), 1);
+  list->Release();
+}
+
 TEST_F(Images, TakePicturesFromMemory) {
   struct {
     DIBShape shape;
