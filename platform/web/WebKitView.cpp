@@ -156,11 +156,19 @@ void WebKitView::TellAddress(bool evenIfKnown) {
   m_listener.OnNavigated(std::string(m_told));
 }
 
+// A listener may go on to the next page at once, which stops what still loads. A page from a file is there
+// with its pictures before it is told of.
 void WebKitView::OnLoad(WebKitLoadEvent stage) {
+  const char* address = webkit_web_view_get_uri(m_view);
+  bool isFile = address && std::string_view(address).starts_with("file:");
   switch (stage) {
     case WEBKIT_LOAD_STARTED: return m_listener.OnDownload(true);
-    case WEBKIT_LOAD_COMMITTED: return TellAddress(true);
-    case WEBKIT_LOAD_FINISHED: return m_listener.OnDownload(false);
+    case WEBKIT_LOAD_COMMITTED:
+      if (!isFile) TellAddress(true);
+      return;
+    case WEBKIT_LOAD_FINISHED:
+      if (isFile) TellAddress(true);
+      return m_listener.OnDownload(false);
     default: return;
   }
 }
