@@ -1,4 +1,4 @@
-// All dialogs in all states, on a usual and on a fine screen. With PICTURES=FOLDER in the environment each is
+// All dialogs in all states, on screens from usual to fine. With PICTURES=FOLDER in the environment each is
 // saved there to look at; what can be measured is checked in any case.
 #include "platform/classlib/GdiObjects.h"
 #include "platform/controls/Button.h"
@@ -140,6 +140,6 @@ TEST_P(DialogLooksTest, ProgressPage) {
   Run({AlbumsAreThere(), start, RunIsOver(), Look("progress-done"), Click(IDC_STOP)});
 }
 
-INSTANTIATE_TEST_SUITE_P(Dpi, DialogLooksTest, testing::Values(96, 144));
+INSTANTIATE_TEST_SUITE_P(Dpi, DialogLooksTest, testing::Values(96, 120, 144));
 
 }  // namespace
