@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "platform/Handles.h"
+#include "platform/window/Windows.h"
 
 using platform::Fail;
 
@@ -68,6 +69,8 @@ BOOL DestroyMenu(HMENU handle) {
     if (item.below) DestroyMenu(item.below);
   return TRUE;
 }
+
+BOOL SetMenu(HWND window, HMENU menu) { return !menu && IsWindow(window); }
 
 int GetMenuItemCount(HMENU handle) {
   auto menu = platform::FromHandle<Menu>(handle);

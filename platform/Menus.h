@@ -32,6 +32,8 @@ HMENU CreatePopupMenu();
 BOOL AppendMenuW(HMENU menu, UINT flags, UINT_PTR id, const char16_t* text);
 // With all menus below it.
 BOOL DestroyMenu(HMENU menu);
+// Windows have no menu bars, so that only taking one away succeeds.
+BOOL SetMenu(HWND window, HMENU menu);
 
 int GetMenuItemCount(HMENU menu);
 HMENU GetSubMenu(HMENU menu, int position);

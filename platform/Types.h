@@ -46,6 +46,7 @@ using HPALETTE = struct PaletteHandle*;
 using HFONT = struct FontHandle*;
 using HBRUSH = struct BrushHandle*;
 using HPEN = struct PenHandle*;
+using HRGN = struct RegionHandle*;
 using HICON = struct IconHandle*;
 using HCURSOR = HICON;
 using HIMAGELIST = struct ImageListHandle*;

@@ -19,7 +19,8 @@ struct WindowLook {
   RECT place;  // of the picture, on the screen
   HWND owner;
   bool isVisible, isEnabled;
-  bool hasFrame;  // else a list, menu or tip that lies above everything and never gets the keyboard
+  bool isMinimized;  // put away, but the user can bring it back
+  bool hasFrame;     // else a list, menu or tip that lies above everything and never gets the keyboard
   bool canResize, canClose;
   bool operator==(const WindowLook&) const = default;
 };
@@ -43,6 +44,7 @@ class Desktop {
   virtual void Present(HWND window, std::shared_ptr<Bitmap> picture, const RECT& changed) = 0;
   virtual void Activate(HWND window) = 0;
   virtual void SetCursor(HCURSOR cursor) = 0;
+  virtual void MoveMouseTo(POINT screen) = 0;
   // While a window has the mouse, its clicks outside come to it, too. Null gives it back.
   virtual void SetCapture(HWND window) = 0;
 

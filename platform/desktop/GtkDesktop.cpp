@@ -31,17 +31,16 @@ GtkDesktop::GtkDesktop() : m_alarm(NewAlarm()), m_block(gtk_invisible_new()) {
   GdkMonitor* monitor = gdk_display_get_primary_monitor(display);
   if (!monitor) monitor = gdk_display_get_monitor(display, 0);
   GdkRectangle area = {0, 0, 1024, 768};
-  int scale = 1;
   if (monitor) {
     gdk_monitor_get_geometry(monitor, &area);
-    scale = gdk_monitor_get_scale_factor(monitor);
+    m_scale = gdk_monitor_get_scale_factor(monitor);
   }
   m_origin = {area.x, area.y};
-  m_size = {area.width * scale, area.height * scale};
+  m_size = {area.width * m_scale, area.height * m_scale};
 
   int dpi = -1;  // in 1024ths
   g_object_get(gtk_settings_get_default(), "gtk-xft-dpi", &dpi, nullptr);
-  SetScreenDpi((dpi > 0 ? (dpi + 512) / 1024 : 96) * scale);
+  SetScreenDpi((dpi > 0 ? (dpi + 512) / 1024 : 96) * m_scale);
 }
 
 bool GtkDesktop::TakeThread() {
@@ -130,6 +129,12 @@ void GtkDesktop::SetCursor(HCURSOR handle) {
   g_clear_object(&m_cursor);
   m_cursor = NewCursor(handle);
   for (auto& [name, window] : m_windows) window.SetCursor(m_cursor);
+}
+
+void GtkDesktop::MoveMouseTo(POINT screen) {
+  GdkSeat* seat = gdk_display_get_default_seat(gdk_display_get_default());
+  gdk_device_warp(gdk_seat_get_pointer(seat), gdk_screen_get_default(), m_origin.x + screen.x / m_scale,
+                  m_origin.y + screen.y / m_scale);
 }
 
 void GtkDesktop::SetCapture(HWND handle) {

@@ -21,6 +21,7 @@ class GtkDesktop : public Desktop {
   void Present(HWND window, std::shared_ptr<Bitmap> picture, const RECT& changed) override;
   void Activate(HWND window) override;
   void SetCursor(HCURSOR cursor) override;
+  void MoveMouseTo(POINT screen) override;
   void SetCapture(HWND window) override;
   std::u16string GetClipboardText() override;
   void SetClipboardText(const std::u16string& text) override;
@@ -36,6 +37,7 @@ class GtkDesktop : public Desktop {
 
   GdkPoint m_origin;
   SIZE m_size;
+  int m_scale = 1;  // of our pixels in each of GTK's
   std::map<HWND, ScreenWindow> m_windows;
   GdkCursor* m_cursor = nullptr;
   std::u16string m_copied;

@@ -53,6 +53,11 @@ void MemoryDesktop::MoveMouse(HWND window, POINT place) {
   PostMouse(top, {MouseAction::Move, m_mouse});
 }
 
+void MemoryDesktop::MoveMouseTo(POINT place) {
+  HWND window = WindowFromPoint(place);
+  if (ScreenToClient(window, &place)) MoveMouse(window, place);
+}
+
 void MemoryDesktop::Press(int button) { PostMouse(m_mouseOver, {MouseAction::Press, m_mouse, button}); }
 void MemoryDesktop::Release(int button) { PostMouse(m_mouseOver, {MouseAction::Release, m_mouse, button}); }
 

@@ -51,6 +51,7 @@ class MemoryDesktop : public Desktop {
   void Present(HWND window, std::shared_ptr<Bitmap> picture, const RECT& changed) override;
   void Activate(HWND) override {}
   void SetCursor(HCURSOR cursor) override { m_cursor = cursor; }
+  void MoveMouseTo(POINT screen) override;
   void SetCapture(HWND) override {}
   std::u16string GetClipboardText() override { return m_clipboard; }
   void SetClipboardText(const std::u16string& text) override { m_clipboard = text; }

@@ -58,6 +58,7 @@ ScreenWindow::ScreenWindow(HWND handle, const WindowLook& look, GdkPoint origin)
     Connect<&ScreenWindow::OnKeyOfPage>(m_window, "key-press-event", this, Order::AfterDefault);
     Connect<&ScreenWindow::OnActivation>(m_window, "focus-in-event", this);
     Connect<&ScreenWindow::OnActivation>(m_window, "focus-out-event", this);
+    Connect<&ScreenWindow::OnState>(m_window, "window-state-event", this);
     Connect<&ScreenWindow::OnMove>(m_window, "configure-event", this);
     Connect<&ScreenWindow::OnCloseButton>(m_window, "delete-event", this);
   }
@@ -95,11 +96,13 @@ void ScreenWindow::Place(const RECT& place) {
 }
 
 void ScreenWindow::Change(const WindowLook& look, GtkWindow* owner) {
-  RECT old = std::exchange(m_look, look).place;
+  WindowLook old = std::exchange(m_look, look);
   gtk_window_set_title(GetWindow(), Utf8(look.title).c_str());
   gtk_window_set_deletable(GetWindow(), look.canClose);
   gtk_window_set_transient_for(GetWindow(), owner);
-  if (look.place != old) Place(look.place);
+  if (look.place != old.place) Place(look.place);
+  if (look.isMinimized != old.isMinimized)
+    look.isMinimized ? gtk_window_iconify(GetWindow()) : gtk_window_deiconify(GetWindow());
   if (look.isVisible != static_cast<bool>(gtk_widget_get_visible(m_window)))
     gtk_widget_set_visible(m_window, look.isVisible);
 }
@@ -235,6 +238,13 @@ bool ScreenWindow::OnTypingHere(GdkEventFocus* event) {
 
 bool ScreenWindow::OnActivation(GdkEventFocus* event) {
   PostActivation(m_handle, event->in);
+  return false;
+}
+
+bool ScreenWindow::OnState(GdkEventWindowState* event) {
+  if (!(event->changed_mask & GDK_WINDOW_STATE_ICONIFIED)) return false;
+  m_look.isMinimized = event->new_window_state & GDK_WINDOW_STATE_ICONIFIED;
+  PostMinimized(m_handle, m_look.isMinimized);
   return false;
 }
 

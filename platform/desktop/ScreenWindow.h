@@ -46,6 +46,7 @@ class ScreenWindow {
   void OnComposed() { m_isComposing = false; }
   bool OnTypingHere(GdkEventFocus* event);
   bool OnActivation(GdkEventFocus* event);
+  bool OnState(GdkEventWindowState* event);
   bool OnMove(GdkEventConfigure* event);
   void OnResize(GdkRectangle* place);
   bool OnCloseButton(GdkEvent* event);

@@ -197,7 +197,7 @@ BOOL SetWindowOrgEx(HDC context, int x, int y, POINT* previous) {
 
 static int Reclip(DeviceContext& dc, RectList clip) {
   dc.clip = std::move(clip);
-  return dc.clip.empty() ? NULLREGION : dc.clip.size() == 1 ? SIMPLEREGION : COMPLEXREGION;
+  return KindOf(dc.clip);
 }
 
 int ExcludeClipRect(HDC context, int left, int top, int right, int bottom) {

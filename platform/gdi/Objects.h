@@ -53,6 +53,10 @@ struct Palette : GdiObject {
   std::vector<RGBQUAD> colors;
 };
 
+struct Region : GdiObject {
+  RectList area;
+};
+
 // Keeps the object alive while it is selected, and the handle that a caller gets back for it.
 template <class T>
 struct Selected {

@@ -1,5 +1,7 @@
 #include "platform/gdi/RectList.h"
 
+#include "platform/gdi/DeviceContexts.h"
+
 namespace platform {
 
 RectList Without(const RectList& area, const RECT& hole) {
@@ -26,6 +28,10 @@ RectList Within(const RectList& area, const RECT& limits) {
   for (const RECT& r : area)
     if (RECT cut = Common(r, limits); !IsEmpty(cut)) inside.push_back(cut);
   return inside;
+}
+
+int KindOf(const RectList& area) {
+  return area.empty() ? NULLREGION : area.size() == 1 ? SIMPLEREGION : COMPLEXREGION;
 }
 
 }  // namespace platform

@@ -20,5 +20,7 @@ constexpr RECT Common(const RECT& a, const RECT& b) {
 
 RectList Without(const RectList& area, const RECT& hole);
 RectList Within(const RectList& area, const RECT& limits);
+// NULLREGION, SIMPLEREGION or COMPLEXREGION.
+int KindOf(const RectList& area);
 
 }  // namespace platform

@@ -1,7 +1,9 @@
 #include "platform/window/Input.h"
 
+#include <algorithm>
 #include <array>
 #include <cstdlib>
+#include <optional>
 #include <utility>
 
 #include "platform/window/MessageQueue.h"
@@ -18,6 +20,7 @@ struct InputState {
   HWND active = nullptr, focus = nullptr, capture = nullptr;
   HWND tracked = nullptr;  // wants to know when the mouse leaves it
   POINT mouse = {0, 0};
+  std::optional<RECT> limits;  // of where the mouse can be
   HCURSOR cursor = nullptr;
   std::array<bool, 256> isDown = {};
 
@@ -118,6 +121,25 @@ BOOL GetCursorPos(POINT* point) {
   return TRUE;
 }
 
+static POINT WithinLimits(POINT place) {
+  const auto& limits = State().limits;
+  if (!limits) return place;
+  return {std::max(limits->left, std::min(place.x, limits->right - 1)),
+          std::max(limits->top, std::min(place.y, limits->bottom - 1))};
+}
+
+BOOL SetCursorPos(int x, int y) {
+  State().mouse = WithinLimits({x, y});
+  if (Desktop* desktop = GetDesktop()) desktop->MoveMouseTo(State().mouse);
+  return TRUE;
+}
+
+BOOL ClipCursor(const RECT* limits) {
+  State().limits = limits ? std::optional(*limits) : std::nullopt;
+  State().mouse = WithinLimits(State().mouse);
+  return TRUE;
+}
+
 HCURSOR SetCursor(HCURSOR cursor) {
   HCURSOR old = std::exchange(State().cursor, cursor);
   Desktop* desktop = GetDesktop();
@@ -210,7 +232,7 @@ std::vector<MSG> Translate(Window& top, const MouseEvent& event) {
     return messages;
   }
   RECT picture = top.PictureOnScreen();
-  state.mouse = {picture.left + event.place.x, picture.top + event.place.y};
+  state.mouse = WithinLimits({picture.left + event.place.x, picture.top + event.place.y});
   bool isPress = event.action == MouseAction::Press,
        isButton = isPress || event.action == MouseAction::Release;
   if (isButton) state.isDown[static_cast<size_t>(event.button & 0xFF)] = isPress;
@@ -283,6 +305,12 @@ std::vector<MSG> Translate(Window& top, const PlaceEvent& event) {
   return {};
 }
 
+std::vector<MSG> Translate(Window& top, const MinimizedEvent& event) {
+  top.style = event.isMinimized ? top.style | WS_MINIMIZE : top.style & ~WS_MINIMIZE;
+  top.shownLook.isMinimized = event.isMinimized;
+  return {};
+}
+
 // The dialog that a window waits for.
 HWND DialogAbove(HWND owner) {
   for (const auto& other : Screen().children)
@@ -322,6 +350,9 @@ void platform::PostText(HWND window, const std::u16string& text) {
 }
 void platform::PostPlace(HWND window, const RECT& picture) {
   MessageQueue::Get().PostInput({window, PlaceEvent{picture}});
+}
+void platform::PostMinimized(HWND window, bool minimized) {
+  MessageQueue::Get().PostInput({window, MinimizedEvent{minimized}});
 }
 void platform::PostActivation(HWND window, bool active) {
   MessageQueue::Get().PostInput({window, ActivationEvent{active}});

@@ -34,6 +34,9 @@ BOOL ReleaseCapture();
 // Negative while the key is down, as of the message that is being handled.
 int16_t GetKeyState(int key);
 BOOL GetCursorPos(POINT* point);
+BOOL SetCursorPos(int x, int y);
+// Windows hear only of places inside; null ends that.
+BOOL ClipCursor(const RECT* limits);
 // Answers the cursor that was shown before; null shows none.
 HCURSOR SetCursor(HCURSOR cursor);
 

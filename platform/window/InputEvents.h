@@ -24,6 +24,8 @@ void PostKey(HWND window, int key, bool down);
 void PostText(HWND window, const std::u16string& text);
 // The user moved or resized the window.
 void PostPlace(HWND window, const RECT& picture);
+// The user put the window away or brought it back.
+void PostMinimized(HWND window, bool minimized);
 void PostActivation(HWND window, bool active);
 void PostCloseRequest(HWND window);
 

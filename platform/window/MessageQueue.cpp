@@ -275,6 +275,14 @@ BOOL GetMessageW(MSG* message, HWND window, UINT first, UINT last) {
   return message->message != WM_QUIT;
 }
 
+BOOL WaitMessage() {
+  platform::Desktop* desktop = platform::GetDesktop();
+  if (!desktop || !MessageQueue::Get().IsMyThread())
+    return platform::Fail(ERROR_INVALID_WINDOW_HANDLE, FALSE);
+  desktop->Wait(platform::Desktop::Time::max());
+  return TRUE;
+}
+
 BOOL TranslateMessage(const MSG* message) {
   int key = static_cast<int>(message->wParam);
   bool isLetter = (key >= 'A' && key <= 'Z') || (key >= '0' && key <= '9');

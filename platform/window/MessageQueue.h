@@ -30,6 +30,9 @@ struct TextEvent {
 struct PlaceEvent {
   RECT picture;
 };
+struct MinimizedEvent {
+  bool isMinimized;
+};
 struct ActivationEvent {
   bool isActive;
 };
@@ -37,7 +40,7 @@ struct ActivationEvent {
 // Done by the user, and not yet a message: which window gets it depends on what the messages before it do.
 struct RawInput {
   HWND window;
-  std::variant<MouseEvent, KeyEvent, TextEvent, PlaceEvent, ActivationEvent> event;
+  std::variant<MouseEvent, KeyEvent, TextEvent, PlaceEvent, MinimizedEvent, ActivationEvent> event;
 };
 
 class MessageQueue {

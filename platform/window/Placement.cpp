@@ -63,6 +63,7 @@ bool platform::ShowOnDesktop(Window& window, bool evenHidden) {
                      window.owner,
                      isVisible,
                      !(window.style & WS_DISABLED),
+                     (window.style & WS_MINIMIZE) != 0,
                      HasDesktopFrame(window.style),
                      (window.style & WS_THICKFRAME) != 0,
                      (window.style & WS_SYSMENU) != 0};
@@ -154,30 +155,6 @@ BOOL SetWindowPos(HWND handle, HWND insertAfter, int x, int y, int width, int he
 BOOL MoveWindow(HWND window, int x, int y, int width, int height, BOOL repaint) {
   return SetWindowPos(window, nullptr, x, y, width, height,
                       SWP_NOZORDER | SWP_NOACTIVATE | (repaint ? 0 : SWP_NOREDRAW));
-}
-
-BOOL ShowWindow(HWND handle, int how) {
-  auto window = FindWindowObject(handle);
-  if (!window || !window->parent) return FALSE;
-  bool wasVisible = window->style & WS_VISIBLE;
-  constexpr UINT kOnlyShow = SWP_NOMOVE | SWP_NOSIZE;
-  if (how == SW_HIDE) {
-    if (!wasVisible) return FALSE;
-    Call(*window, WM_SHOWWINDOW, FALSE);
-    SetWindowPos(handle, nullptr, 0, 0, 0, 0, kOnlyShow | SWP_NOZORDER | SWP_NOACTIVATE | SWP_HIDEWINDOW);
-    return TRUE;
-  }
-  if (!wasVisible) Call(*window, WM_SHOWWINDOW, TRUE);
-  bool isQuiet = how == SW_SHOWNA || how == SW_SHOWNOACTIVATE || !window->IsTop();
-  UINT flags = SWP_SHOWWINDOW | (isQuiet ? SWP_NOACTIVATE | SWP_NOZORDER : 0);
-  if (how == SW_SHOWMAXIMIZED && window->IsTop()) {
-    RECT area;
-    SystemParametersInfoW(SPI_GETWORKAREA, 0, &area, 0);
-    SetWindowPos(handle, nullptr, area.left, area.top, area.right - area.left, area.bottom - area.top, flags);
-  } else {
-    SetWindowPos(handle, nullptr, 0, 0, 0, 0, flags | kOnlyShow);
-  }
-  return wasVisible;
 }
 
 BOOL GetClientRect(HWND handle, RECT* rect) {

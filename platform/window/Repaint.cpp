@@ -192,17 +192,19 @@ BOOL UpdateWindow(HWND handle) {
   return TRUE;
 }
 
-BOOL RedrawWindow(HWND handle, const RECT* rect, HANDLE, UINT flags) {
+BOOL RedrawWindow(HWND handle, const RECT* rect, HRGN regionHandle, UINT flags) {
   auto window = FindWindowObject(handle);
   if (!window) return FALSE;
-  RECT area = rect ? *rect : ClientArea(*window);
-  if (flags & RDW_INVALIDATE) {
-    Invalidate(*window, area, flags & RDW_ERASE, flags & RDW_FRAME);
-    if (flags & RDW_ALLCHILDREN) {
-      for (const auto& child : window->children)
-        if (!IsEmpty(Common(area, child->frame))) InvalidateAll(*child);
+  auto region = regionHandle ? FromHandle<Region>(regionHandle) : nullptr;
+  for (const RECT& area : region ? region->area : RectList{rect ? *rect : ClientArea(*window)}) {
+    if (flags & RDW_INVALIDATE) {
+      Invalidate(*window, area, flags & RDW_ERASE, flags & RDW_FRAME);
+      if (flags & RDW_ALLCHILDREN) {
+        for (const auto& child : window->children)
+          if (!IsEmpty(Common(area, child->frame))) InvalidateAll(*child);
+      }
     }
+    if (flags & RDW_VALIDATE) Validate(*window, area);
   }
-  if (flags & RDW_VALIDATE) Validate(*window, area);
   return flags & RDW_UPDATENOW ? UpdateWindow(handle) : TRUE;
 }

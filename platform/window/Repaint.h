@@ -30,4 +30,11 @@ inline constexpr UINT RDW_VALIDATE = 0x0008;
 inline constexpr UINT RDW_ALLCHILDREN = 0x0080;
 inline constexpr UINT RDW_UPDATENOW = 0x0100;
 inline constexpr UINT RDW_FRAME = 0x0400;
-BOOL RedrawWindow(HWND window, const RECT* rect, HANDLE region, UINT flags);
+// A region counts before a rectangle; without both it is the whole client area.
+BOOL RedrawWindow(HWND window, const RECT* rect, HRGN region, UINT flags);
+
+// Moves the pixels of a part of the client area, without its children; null is all of it, and so are the
+// limits that nothing is moved out of. What has to be painted anew then is only told, in the region. Callers
+// pass no rectangle for that, and no flags.
+int ScrollWindowEx(HWND window, int dx, int dy, const RECT* part, const RECT* limits, HRGN stale,
+                   RECT* around, UINT flags);

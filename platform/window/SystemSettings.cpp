@@ -17,11 +17,14 @@ int GetSystemMetrics(int what) {
     return desktop ? desktop->GetScreenSize() : SIZE{0, 0};
   };
   switch (what) {
+    case SM_CXVIRTUALSCREEN:
     case SM_CXSCREEN: return screen().cx;
+    case SM_CYVIRTUALSCREEN:
     case SM_CYSCREEN: return screen().cy;
     case SM_CXVSCROLL:
     case SM_CYHSCROLL: return scaled(17);
     case SM_CYCAPTION: return scaled(23);
+    case SM_CYSIZE: return scaled(23) - 1;
     case SM_CXBORDER:
     case SM_CYBORDER: return 1;
     case SM_CXEDGE:

@@ -6,9 +6,11 @@
 
 inline constexpr int SM_CXSCREEN = 0, SM_CYSCREEN = 1, SM_CXVSCROLL = 2, SM_CYHSCROLL = 3, SM_CYCAPTION = 4;
 inline constexpr int SM_CXBORDER = 5, SM_CYBORDER = 6, SM_CXDLGFRAME = 7, SM_CYDLGFRAME = 8;
-inline constexpr int SM_CXICON = 11, SM_CYICON = 12, SM_CYMENU = 15, SM_CXFRAME = 32, SM_CYFRAME = 33;
+inline constexpr int SM_CXICON = 11, SM_CYICON = 12, SM_CYMENU = 15, SM_CYSIZE = 31, SM_CXFRAME = 32,
+                     SM_CYFRAME = 33;
 inline constexpr int SM_DBCSENABLED = 42;  // whether the ANSI code page has characters of two bytes
 inline constexpr int SM_CXEDGE = 45, SM_CYEDGE = 46, SM_CXSMICON = 49, SM_CYSMICON = 50;
+inline constexpr int SM_CXVIRTUALSCREEN = 78, SM_CYVIRTUALSCREEN = 79;  // of all screens together
 
 // In pixels of this screen; 0 for what isn't known.
 int GetSystemMetrics(int what);

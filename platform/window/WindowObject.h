@@ -43,6 +43,7 @@ struct Window : Object {
   bool isRedrawOff = false;
 
   // Only for windows of their own.
+  RECT normalFrame = {};  // while it is maximised
   std::shared_ptr<Bitmap> picture;
   RECT changed = {};  // since the desktop saw the picture
   WindowLook shownLook = {};

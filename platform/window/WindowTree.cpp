@@ -108,6 +108,22 @@ BOOL IsChild(HWND parent, HWND handle) {
   return window && above && window != above && window->IsUnder(above.get()) && above.get() != &Screen();
 }
 
+static void Collect(const Window& above, bool deep, std::vector<HWND>& found) {
+  for (const auto& child : above.children) {
+    found.push_back(child->handle);
+    if (deep) Collect(*child, true, found);
+  }
+}
+
+BOOL EnumChildWindows(HWND parent, WNDENUMPROC function, LPARAM parameter) {
+  auto above = parent ? FindWindowObject(parent) : nullptr;
+  if (parent && !above) return FALSE;
+  std::vector<HWND> found;
+  Collect(above ? *above : Screen(), parent != nullptr, found);
+  // Some may end others.
+  return std::ranges::all_of(found, [&](HWND one) { return !IsWindow(one) || function(one, parameter); });
+}
+
 HWND GetAncestor(HWND handle, UINT kind) {
   auto window = FindWindowObject(handle);
   if (!window || kind != GA_ROOT) return nullptr;

@@ -16,10 +16,12 @@ inline constexpr DWORD WS_VSCROLL = 0x00200000;
 inline constexpr DWORD WS_DLGFRAME = 0x00400000;
 inline constexpr DWORD WS_BORDER = 0x00800000;
 inline constexpr DWORD WS_CAPTION = 0x00C00000;
+inline constexpr DWORD WS_MAXIMIZE = 0x01000000;
 inline constexpr DWORD WS_CLIPCHILDREN = 0x02000000;
 inline constexpr DWORD WS_CLIPSIBLINGS = 0x04000000;
 inline constexpr DWORD WS_DISABLED = 0x08000000;
 inline constexpr DWORD WS_VISIBLE = 0x10000000;
+inline constexpr DWORD WS_MINIMIZE = 0x20000000;
 inline constexpr DWORD WS_CHILD = 0x40000000;
 inline constexpr DWORD WS_POPUP = 0x80000000;
 
@@ -106,6 +108,10 @@ HWND GetDesktopWindow();
 HWND GetParent(HWND window);
 HWND GetWindow(HWND window, UINT relation);
 BOOL IsChild(HWND parent, HWND window);
+// All windows that lie in the parent, at any depth; the windows of their own for null. FALSE from the
+// function ends the round.
+using WNDENUMPROC = BOOL (*)(HWND window, LPARAM parameter);
+BOOL EnumChildWindows(HWND parent, WNDENUMPROC function, LPARAM parameter);
 // The top window of a window's family.
 inline constexpr UINT GA_ROOT = 2;
 HWND GetAncestor(HWND window, UINT kind);
@@ -119,14 +125,30 @@ BOOL EnableWindow(HWND window, BOOL enable);
 
 inline constexpr int SW_HIDE = 0;
 inline constexpr int SW_SHOWNORMAL = 1;
+inline constexpr int SW_SHOWMINIMIZED = 2;
 inline constexpr int SW_SHOWMAXIMIZED = 3;
 inline constexpr int SW_SHOWNOACTIVATE = 4;
 inline constexpr int SW_SHOW = 5;
+inline constexpr int SW_MINIMIZE = 6;
 inline constexpr int SW_SHOWNA = 8;
 inline constexpr int SW_SHOWDEFAULT = 10;
 
 // Whether it was visible before.
 BOOL ShowWindow(HWND window, int how);
+BOOL IsIconic(HWND window);
+
+inline constexpr UINT WPF_RESTORETOMAXIMIZED = 2;  // will be maximised again when it is no longer minimised
+
+struct WINDOWPLACEMENT {
+  UINT length, flags, showCmd;
+  POINT ptMinPosition, ptMaxPosition;  // up to the desktop
+  RECT rcNormalPosition;               // in coordinates of the work area
+};
+static_assert(sizeof(WINDOWPLACEMENT) == 44);
+
+// Both want the length filled in. A window that would lie outside the screen is brought back to it.
+BOOL GetWindowPlacement(HWND window, WINDOWPLACEMENT* placement);
+BOOL SetWindowPlacement(HWND window, const WINDOWPLACEMENT* placement);
 
 inline constexpr UINT SWP_NOSIZE = 0x0001;
 inline constexpr UINT SWP_NOMOVE = 0x0002;

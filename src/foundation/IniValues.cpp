@@ -27,6 +27,18 @@ BOOL WriteIniInteger(const char16_t* section, const char16_t* key, int value, co
   return WritePrivateProfileStringW(section, key, text, file);
 }
 
+BOOL ReadIniNumbers(const char16_t* section, const char16_t* key, std::span<int> numbers,
+                    const char16_t* file) {
+  char16_t text[256];
+  std::u16string_view rest(text, GetPrivateProfileStringW(section, key, u"", text, 256, file));
+  if (rest.empty()) return FALSE;
+  for (int& number : numbers) {
+    rest.remove_prefix(std::min(rest.find_first_not_of(u' '), rest.size()));
+    number = _wtoi(NextToken(rest, u' ').c_str());
+  }
+  return TRUE;
+}
+
 BOOL WriteIniColor(const char16_t* section, const char16_t* key, COLORREF color, const char16_t* file) {
   char16_t text[16];
   swprintf(text, u"%03u %03u %03u", GetRValue(color), GetGValue(color), GetBValue(color));
@@ -34,14 +46,8 @@ BOOL WriteIniColor(const char16_t* section, const char16_t* key, COLORREF color,
 }
 
 COLORREF ReadIniColor(const char16_t* section, const char16_t* key, COLORREF missing, const char16_t* file) {
-  char16_t text[40];
-  std::u16string_view rest(text, GetPrivateProfileStringW(section, key, u"", text, 40, file));
-  if (rest.empty()) return missing;
-  int channels[3] = {};
-  for (int& channel : channels) {
-    rest.remove_prefix(std::min(rest.find_first_not_of(u' '), rest.size()));
-    channel = _wtoi(NextToken(rest, u' ').c_str());
-  }
+  int channels[3];
+  if (!ReadIniNumbers(section, key, channels, file)) return missing;
   return RGB(channels[0], channels[1], channels[2]);
 }
 

@@ -2,11 +2,17 @@
 // names.
 #pragma once
 
+#include <span>
+
 #include "foundation/Containers.h"
 #include "platform/Types.h"
 #include "platform/gdi/LogFont.h"
 
 BOOL WriteIniInteger(const char16_t* section, const char16_t* key, int value, const char16_t* file);
+
+// Reads numbers with blanks between them; those that are missing are 0. FALSE when there is nothing to read.
+BOOL ReadIniNumbers(const char16_t* section, const char16_t* key, std::span<int> numbers,
+                    const char16_t* file);
 
 BOOL WriteIniColor(const char16_t* section, const char16_t* key, COLORREF color, const char16_t* file);
 COLORREF ReadIniColor(const char16_t* section, const char16_t* key, COLORREF missing, const char16_t* file);

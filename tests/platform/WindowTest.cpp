@@ -16,47 +16,17 @@
 #include "platform/window/Messages.h"
 #include "platform/window/Repaint.h"
 #include "platform/window/SystemSettings.h"
+#include "tests/TestWindows.h"
 
 namespace {
 
-using Handler = std::function<LRESULT(HWND, UINT, WPARAM, LPARAM)>;
-
-// Windows whose procedure is a function of the test. What they were told is kept as text.
-class WindowTest : public testing::Test {
+// What the windows were told is kept as text.
+class WindowTest : public tests::TestWindows {
  protected:
-  void SetUp() override {
-    WNDCLASSEXW description = {.cbSize = sizeof(description),
-                               .style = CS_DBLCLKS,
-                               .lpfnWndProc = Procedure,
-                               .hbrBackground = GetSysColorBrush(COLOR_WINDOW),
-                               .lpszClassName = u"TestWindow"};
-    RegisterClassExW(&description);
-  }
-
   void TearDown() override {
-    for (HWND window : m_desktop.GetWindows()) DestroyWindow(window);
-    s_handlers.clear();
+    TestWindows::TearDown();
     s_log.clear();
   }
-
-  static HWND Make(HWND parent, RECT place, Handler handler = {}, DWORD style = WS_VISIBLE) {
-    s_next = std::move(handler);
-    style |= parent ? WS_CHILD : WS_POPUP;
-    return CreateWindowExW(0, u"TestWindow", u"", style, place.left, place.top, place.right - place.left,
-                           place.bottom - place.top, parent, nullptr, nullptr, nullptr);
-  }
-
-  static LRESULT Procedure(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
-    if (s_next) s_handlers[window] = std::exchange(s_next, {});
-    auto handler = s_handlers.find(window);
-    if (handler != s_handlers.end())
-      if (LRESULT answer = Handler(handler->second)(window, message, wParam, lParam)) return answer;
-    return DefWindowProcW(window, message, wParam, lParam);
-  }
-
-  platform::MemoryDesktop m_desktop;
-  static inline Handler s_next;
-  static inline std::map<HWND, Handler> s_handlers;
   static inline std::string s_log;
 };
 
