@@ -209,11 +209,7 @@ BOOL CWnd::ModifyStyle(DWORD remove, DWORD add, UINT positionFlags) {
   return TRUE;
 }
 
-CString CWnd::GetWindowText() const {
-  CString text(static_cast<size_t>(GetWindowTextLengthW(m_hWnd)) + 1, u'\0');
-  text.resize(static_cast<size_t>(GetWindowTextW(m_hWnd, text.data(), static_cast<int>(text.size()))));
-  return text;
-}
+CString CWnd::GetWindowText() const { return platform::TextOf(m_hWnd); }
 
 CRect CWnd::GetClientRect() const {
   CRect rect;

@@ -59,12 +59,6 @@ RECT Control::GetClient() const {
   return client;
 }
 
-std::u16string Control::GetText() const {
-  std::u16string text(static_cast<size_t>(GetWindowTextLengthW(m_window)) + 1, u'\0');
-  text.resize(static_cast<size_t>(GetWindowTextW(m_window, text.data(), static_cast<int>(text.size()))));
-  return text;
-}
-
 int Control::GetLineHeight() const {
   SIZE size = {};
   GetTextExtentPoint32W(ClientContext(m_window, m_font), u"0", 1, &size);

@@ -29,7 +29,7 @@ class Control {
   bool IsEnabled() const { return IsWindowEnabled(m_window); }
   bool HasFocus() const;
   RECT GetClient() const;
-  std::u16string GetText() const;
+  std::u16string GetText() const { return TextOf(m_window); }
   int GetLineHeight() const;
   void Repaint() const { InvalidateRect(m_window, nullptr, TRUE); }
 

@@ -21,12 +21,6 @@ using namespace platform;
 
 namespace {
 
-std::u16string TextOf(HWND window) {
-  std::u16string text(static_cast<size_t>(GetWindowTextLengthW(window)) + 1, u'\0');
-  text.resize(static_cast<size_t>(GetWindowTextW(window, text.data(), static_cast<int>(text.size()))));
-  return text;
-}
-
 constexpr int kLabel = 10, kList = 11, kPath = 12, kNewFolder = 13;
 constexpr int kGap = 10, kFieldHeight = 24;
 

@@ -134,8 +134,7 @@ static char16_t MnemonicOf(HWND control) {
   LRESULT code = CodeOf(control);
   if (code & DLGC_HASSETSEL) return 0;  // what is typed there is no label
   if ((code & DLGC_STATIC) && (StyleOf(control) & SS_NOPREFIX)) return 0;
-  std::u16string text(static_cast<size_t>(GetWindowTextLengthW(control)) + 1, u'\0');
-  text.resize(static_cast<size_t>(GetWindowTextW(control, text.data(), static_cast<int>(text.size()))));
+  std::u16string text = TextOf(control);
   for (size_t i = 0; i + 1 < text.size(); ++i) {
     if (text[i] != u'&') continue;
     if (text[i + 1] != u'&') return FoldCase(text.substr(i + 1, 1))[0];

@@ -231,6 +231,12 @@ int GetWindowTextLengthW(HWND window) {
   return static_cast<int>(SendMessageW(window, WM_GETTEXTLENGTH, 0, 0));
 }
 
+std::u16string platform::TextOf(HWND window) {
+  std::u16string text(static_cast<size_t>(GetWindowTextLengthW(window)) + 1, u'\0');
+  text.resize(static_cast<size_t>(GetWindowTextW(window, text.data(), static_cast<int>(text.size()))));
+  return text;
+}
+
 BOOL IsWindowVisible(HWND handle) {
   auto window = FindWindowObject(handle);
   return window && window->IsVisible();

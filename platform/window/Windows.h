@@ -2,6 +2,8 @@
 // the first that makes one.
 #pragma once
 
+#include <string>
+
 #include "platform/Types.h"
 
 using WNDPROC = LRESULT (*)(HWND window, UINT message, WPARAM wParam, LPARAM lParam);
@@ -195,3 +197,10 @@ HWND WindowFromPoint(POINT screen);
 
 LRESULT DefWindowProcW(HWND window, UINT message, WPARAM wParam, LPARAM lParam);
 LRESULT CallWindowProcW(WNDPROC procedure, HWND window, UINT message, WPARAM wParam, LPARAM lParam);
+
+namespace platform {
+
+// All of the window's text.
+std::u16string TextOf(HWND window);
+
+}  // namespace platform

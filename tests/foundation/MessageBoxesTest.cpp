@@ -13,12 +13,6 @@
 
 namespace {
 
-std::string TextOf(HWND window) {
-  char16_t text[200];
-  GetWindowTextW(window, text, 200);
-  return platform::Utf8(text);
-}
-
 TEST(MessageBoxes, SayWhatTheModuleOrTheSystemSays) {
   tests::TempFolder folder;
   tests::WriteText(folder.path + "/file", "");
@@ -65,7 +59,7 @@ TEST(MessageBoxes, SayWhatTheModuleOrTheSystemSays) {
     desktop.WhenIdle([&] {
       HWND box = GetActiveWindow();
       if (!box) return;
-      shown = TextOf(box) + ": " + TextOf(GetDlgItem(box, -1));
+      shown = platform::Utf8(platform::TextOf(box) + u": " + platform::TextOf(GetDlgItem(box, -1)));
       desktop.PressKey(VK_ESCAPE);
     });
     EXPECT_EQ(row.show(), row.answer) << row.box;
