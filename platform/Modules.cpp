@@ -139,7 +139,7 @@ HMODULE LoadLibraryExW(const char16_t* path, HANDLE, DWORD) {
 }
 
 BOOL FreeLibrary(HMODULE handle) {
-  UnloadLeftModules();
+  UnloadLeftModules(__builtin_return_address(0));
   auto module = FromHandle<Module>(handle);
   if (!module) return FALSE;
   {

@@ -59,6 +59,7 @@ DWORD WaitForSingleObject(HANDLE object, DWORD milliseconds) {
   auto waitable = platform::FromHandle<platform::Waitable>(object);
   if (!waitable) return WAIT_FAILED;
   if (!waitable->Wait(milliseconds)) return WAIT_TIMEOUT;
-  platform::UnloadLeftModules();  // who waited for a thread may count on it
+  // Who waited for a thread may count on it.
+  platform::UnloadLeftModules(__builtin_return_address(0));
   return WAIT_OBJECT_0;
 }

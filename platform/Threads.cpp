@@ -19,15 +19,16 @@ namespace {
 const HANDLE kCurrentThread = reinterpret_cast<HANDLE>(static_cast<intptr_t>(-2));
 constexpr DWORD kFailed = 0xFFFFFFFF;
 
-// One more reference to the module that holds the function.
-void* KeepModuleOf(unsigned (*function)(void*)) {
+link_map* ModuleAt(const void* code) {
   Dl_info info;
   link_map* module = nullptr;
-  if (!dladdr1(reinterpret_cast<void*>(function), &info, reinterpret_cast<void**>(&module),
-               RTLD_DL_LINKMAP)) {
-    return nullptr;
-  }
-  return dlopen(module->l_name, RTLD_NOLOAD | RTLD_LAZY);
+  return dladdr1(code, &info, reinterpret_cast<void**>(&module), RTLD_DL_LINKMAP) ? module : nullptr;
+}
+
+// One more reference to the module that holds the function.
+void* KeepModuleOf(unsigned (*function)(void*)) {
+  link_map* module = ModuleAt(reinterpret_cast<void*>(function));
+  return module ? dlopen(module->l_name, RTLD_NOLOAD | RTLD_LAZY) : nullptr;
 }
 
 // References of threads that have ended.
@@ -165,7 +166,7 @@ int Start(std::shared_ptr<Thread> thread, size_t stackSize) {
 
 }  // namespace
 
-void UnloadLeftModules() {
+void UnloadLeftModules(const void* caller) {
   if (Left().isEmpty) return;
   std::vector<void*> modules;
   {
@@ -173,7 +174,8 @@ void UnloadLeftModules() {
     modules.swap(Left().modules);
     Left().isEmpty = true;
   }
-  for (void* module : modules) dlclose(module);
+  const link_map* kept = ModuleAt(caller);
+  for (void* module : modules) module == kept ? LeaveModule(module) : void(dlclose(module));
 }
 
 }  // namespace platform

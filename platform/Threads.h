@@ -36,7 +36,7 @@ DWORD GetCurrentThreadId();
 namespace platform {
 
 // Lets go of the modules whose threads have ended. Never done by those threads themselves: a module that goes
-// while the process ends takes it down.
-void UnloadLeftModules();
+// while the process ends takes it down. Nor is the module of the caller let go, which runs on after the call.
+void UnloadLeftModules(const void* caller);
 
 }  // namespace platform
