@@ -1,4 +1,4 @@
-// Shows the standard controls in their states: on the screen, or as a picture when a file is named.
+// Shows all controls in their states: on the screen, or as a picture when a file is named.
 //   gallery [picture.png [dots per inch]]
 #include <cstdlib>
 #include <string>
@@ -7,12 +7,15 @@
 #include "platform/Unicode.h"
 #include "platform/controls/Button.h"
 #include "platform/controls/ComboBox.h"
+#include "platform/controls/DialogCodes.h"
 #include "platform/controls/Edit.h"
 #include "platform/controls/ListBox.h"
 #include "platform/controls/ListView.h"
 #include "platform/controls/SoftShapes.h"
 #include "platform/controls/Static.h"
 #include "platform/desktop/MemoryDesktop.h"
+#include "platform/dialog/MessageBox.h"
+#include "platform/dialog/ModalLoop.h"
 #include "platform/gdi/Brushes.h"
 #include "platform/gdi/DeviceContexts.h"
 #include "platform/gdi/Shapes.h"
@@ -20,6 +23,7 @@
 #include "platform/window/Messages.h"
 #include "platform/window/SystemSettings.h"
 #include "platform/window/Windows.h"
+#include "tests/gallery/ModuleControls.h"
 
 using namespace platform;
 
@@ -60,6 +64,10 @@ LRESULT Procedure(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
     static const HBRUSH brush = CreateSolidBrush(kDark);
     return reinterpret_cast<LRESULT>(brush);
   }
+  HWND sender = reinterpret_cast<HWND>(lParam);
+  if (message == WM_COMMAND && SendMessageW(sender, WM_GETDLGCODE, 0, 0) & DLGC_UNDEFPUSHBUTTON)
+    MessageBoxW(window, u"您确定要停止上传吗？已经上传的相片会留在专辑中。", u"Facebook",
+                MB_OKCANCEL | MB_ICONEXCLAMATION);
   if (message == WM_NOTIFY) {
     const auto& draw = *reinterpret_cast<const NMCUSTOMDRAW*>(lParam);
     if (draw.hdr.code != NM_CUSTOMDRAW || GetWindowLongPtrW(draw.hdr.hwndFrom, GWL_STYLE) & LVS_REPORT)
@@ -78,18 +86,23 @@ HWND Add(const char16_t* name, const char16_t* text, DWORD style, int x, int y, 
 }
 
 HWND AddButtons(int x) {
-  Add(u"Button", u"继续", BS_PUSHBUTTON, x, 20, 95, 26);
-  Add(u"Button", u"确定", BS_DEFPUSHBUTTON, x, 54, 95, 26);
-  Add(u"Button", u"取消", WS_DISABLED, x, 88, 95, 26);
-  HWND focused = Add(u"Button", u"帮助(&H)", BS_PUSHBUTTON, x, 122, 95, 26);
-  SendMessageW(Add(u"Button", u"上传相片至新专辑", BS_AUTORADIOBUTTON, x + 115, 20, 180, 18), BM_SETCHECK, 1,
-               0);
-  Add(u"Button", u"上传相片至已存在专辑", BS_AUTORADIOBUTTON, x + 115, 44, 180, 18);
-  SendMessageW(Add(u"Button", u"记住我的选择", BS_AUTOCHECKBOX, x + 115, 72, 180, 18), BM_SETCHECK, 1, 0);
-  Add(u"Button", u"不再询问", BS_AUTOCHECKBOX, x + 115, 96, 180, 18);
-  SendMessageW(Add(u"Button", u"不可用", BS_AUTOCHECKBOX | WS_DISABLED, x + 115, 120, 180, 18), BM_SETCHECK,
-               1, 0);
-  Add(u"Button", u"专辑", BS_GROUPBOX, x - 10, 2, 310, 156);
+  Add(u"Button", u"专辑", BS_GROUPBOX, x, 12, 290, 158);
+  x += 14;
+  Add(u"Button", u"继续", BS_PUSHBUTTON, x, 34, 95, 26);
+  Add(u"Button", u"确定", BS_DEFPUSHBUTTON, x, 66, 95, 26);
+  Add(u"Button", u"取消", WS_DISABLED, x, 98, 95, 26);
+  HWND focused = Add(u"Button", u"帮助(&H)", BS_PUSHBUTTON, x, 130, 95, 26);
+  x += 115;
+  int y = 34;
+  auto add = [&](const char16_t* text, DWORD kind, int check) {
+    SendMessageW(Add(u"Button", text, kind, x, y, 155, 18), BM_SETCHECK, static_cast<WPARAM>(check), 0);
+    y += 26;
+  };
+  add(u"上传相片至新专辑", BS_AUTORADIOBUTTON, BST_CHECKED);
+  add(u"上传相片至已存在专辑", BS_AUTORADIOBUTTON, BST_UNCHECKED);
+  add(u"记住我的选择", BS_AUTOCHECKBOX, BST_CHECKED);
+  add(u"不再询问", BS_AUTOCHECKBOX, BST_UNCHECKED);
+  add(u"不可用", BS_AUTOCHECKBOX | WS_DISABLED, BST_CHECKED);
   return focused;
 }
 
@@ -121,7 +134,7 @@ void AddLists(int x) {
   send(combo, CB_SETCURSEL, 0, nullptr);
 
   constexpr DWORD kStyle = LBS_NOTIFY | LBS_NOINTEGRALHEIGHT | WS_VSCROLL | WS_HSCROLL;
-  HWND list = Add(u"ListBox", u"", kStyle, x, 180, 220, 132, WS_EX_CLIENTEDGE);
+  HWND list = Add(u"ListBox", u"", kStyle, x, 190, 220, 132, WS_EX_CLIENTEDGE);
   for (int i = 1; i < 13; ++i)
     send(list, LB_ADDSTRING, 0,
          (u"IMG_20" + Utf16(std::to_string(i)) + u".jpg: 连接 Facebook 服务器失败。").c_str());
@@ -184,13 +197,18 @@ int main(int count, char** arguments) {
   description.hbrBackground = GetSysColorBrush(COLOR_3DFACE);
   description.lpszClassName = u"Gallery";
   RegisterClassExW(&description);
-  g_page = CreateWindowExW(0, u"Gallery", u"Gallery", WS_CAPTION | WS_SYSMENU, 100, 100, Scaled(610),
-                           Scaled(555), nullptr, nullptr, nullptr, nullptr);
+  constexpr DWORD kStyle = WS_CAPTION | WS_SYSMENU;
+  constexpr int kWidth = 590, kHeight = 540;
+  RECT frame = {0, 0, Scaled(kWidth + ModulePage::kWidth), Scaled(kHeight)};
+  AdjustWindowRectEx(&frame, kStyle, FALSE, 0);
+  g_page = CreateWindowExW(0, u"Gallery", u"Gallery", kStyle, 0, 0, frame.right - frame.left,
+                           frame.bottom - frame.top, nullptr, nullptr, nullptr, nullptr);
   if (!g_page) return 1;
   HWND focused = AddButtons(20);
-  AddFields(20, 180);
+  AddFields(20, 190);
   AddLists(350);
-  AddViews(20, 330);
+  AddViews(20, 340);
+  ModulePage page(CWnd::FromHandle(g_page), kWidth, 0);
   ShowWindow(g_page, SW_SHOW);
   SetFocus(focused);
   if (memory) {
@@ -200,9 +218,6 @@ int main(int count, char** arguments) {
     return isSaved ? 0 : 1;
   }
   MSG message;
-  while (GetMessageW(&message, nullptr, 0, 0) > 0) {
-    TranslateMessage(&message);
-    DispatchMessageW(&message);
-  }
+  while (GetMessageW(&message, nullptr, 0, 0) > 0) HandleMessage(message);
   return 0;
 }
