@@ -14,6 +14,7 @@
 #include "platform/Paths.h"
 #include "platform/ResourceFile.h"
 #include "platform/Threads.h"
+#include "platform/Unicode.h"
 
 namespace platform {
 namespace {
@@ -130,11 +131,13 @@ HMODULE LoadLibraryW(const char16_t* path) { return LoadLibraryExW(path, nullptr
 HMODULE LoadLibraryExW(const char16_t* path, HANDLE, DWORD) {
   if (!path || !*path)
     return Fail<HMODULE>(ERROR_INVALID_PARAMETER, nullptr);  // dlopen would answer the host
-  std::string local = LocalPath(path);
+  // A name alone is looked for among the system's libraries. The current folder may hold anything.
+  bool isName = std::u16string_view(path).find_first_of(u"\\/:") == std::u16string_view::npos;
+  std::string local = isName ? Utf8(path) : LocalPath(path);
   if (local.empty()) return nullptr;
   void* loaded = dlopen(local.c_str(), RTLD_NOW | RTLD_LOCAL);
   if (loaded) return HandleOf(RecordOf(loaded), 1);
-  bool damaged = access(local.c_str(), F_OK) == 0 && !LooksLikeModule(local);
+  bool damaged = !isName && access(local.c_str(), F_OK) == 0 && !LooksLikeModule(local);
   return Fail<HMODULE>(damaged ? ERROR_BAD_EXE_FORMAT : ERROR_MOD_NOT_FOUND, nullptr);
 }
 
@@ -158,8 +161,10 @@ BOOL FreeLibrary(HMODULE handle) {
 FARPROC GetProcAddress(HMODULE handle, const char* name) {
   auto module = FromHandle<Module>(handle);
   void* reference = module ? module->Reference() : nullptr;
-  if (!reference || IS_INTRESOURCE(name)) return Fail<FARPROC>(ERROR_PROC_NOT_FOUND, nullptr);
-  void* address = dlsym(reference, name);
+  if (!reference) return Fail<FARPROC>(ERROR_PROC_NOT_FOUND, nullptr);
+  // Shared libraries know no numbers.
+  std::string numbered = "ordinal" + std::to_string(reinterpret_cast<uintptr_t>(name));
+  void* address = dlsym(reference, IS_INTRESOURCE(name) ? numbered.c_str() : name);
   bool own = address && RecordAt(address) == RecordOf(reference);
   dlclose(reference);
   return own ? reinterpret_cast<FARPROC>(address) : Fail<FARPROC>(ERROR_PROC_NOT_FOUND, nullptr);

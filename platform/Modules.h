@@ -19,7 +19,8 @@ HMODULE LoadLibraryExW(const char16_t* path, HANDLE file, DWORD flags);
 // Ends one load; with the last one the module goes.
 BOOL FreeLibrary(HMODULE module);
 
-// Finds what the module itself exports, not what the libraries behind it do.
+// Finds what the module itself exports, not what the libraries behind it do. A number in place of the name
+// stands for "ordinal" and that number.
 FARPROC GetProcAddress(HMODULE module, const char* name);
 
 // The host program; callers ask for no other name than null.

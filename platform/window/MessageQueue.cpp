@@ -124,7 +124,7 @@ void MessageQueue::Forget(HWND window) {
   --m_windows;
   auto isFor = [&](const auto& sent) { return sent->work ? m_windows == 0 : sent->message.hwnd == window; };
   for (const auto& sent : m_running)
-    if (isFor(sent)) sent->isDone = true;
+    if (!sent->work && isFor(sent)) sent->isDone = true;
   for (const auto& sent : m_sent)
     if (isFor(sent)) sent->isDone = true;
   std::erase_if(m_sent, isFor);

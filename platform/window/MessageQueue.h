@@ -53,7 +53,7 @@ class MessageQueue {
 
   LRESULT Send(HWND window, UINT message, WPARAM wParam, LPARAM lParam);
   // Runs it on the windows' thread, as a message that is sent; here when there are no windows yet. 0 when the
-  // last window goes before it is done.
+  // last window goes before it begins.
   LRESULT Run(std::function<LRESULT()> work);
   bool Post(HWND window, UINT message, WPARAM wParam, LPARAM lParam);
   // Before everything else that was posted.

@@ -151,7 +151,8 @@ void platform::PresentChanges() {
 }
 
 static void Validate(Window& window, const RECT& area) {
-  window.outdated = Without(window.outdated, area);
+  // A window that has shrunk may have more to paint than there is.
+  window.outdated = Within(Without(window.outdated, area), ClientArea(window));
   if (!window.outdated.empty()) return;
   window.mustErase = window.isFrameOutdated = false;
 }

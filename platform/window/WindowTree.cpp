@@ -254,8 +254,9 @@ BOOL EnableWindow(HWND handle, BOOL enable) {
   if (wasDisabled == !enable) return wasDisabled;
   if (!enable) Call(*window, WM_CANCELMODE);
   window->style = enable ? window->style & ~WS_DISABLED : window->style | WS_DISABLED;
-  if (!enable) ForgetInput(*window);
   if (window->IsTop()) ShowOnDesktop(*window);
   Call(*window, WM_ENABLE, enable ? TRUE : FALSE);
+  // It may have passed the focus on.
+  if (!enable) ForgetInput(*window);
   return wasDisabled;
 }

@@ -7,12 +7,13 @@
 constinit CDpiInfo g_dpiInfo;
 
 void CDpiInfo::Init() {
-  if (m_bInitialised) return;
+  if (bInitialised) return;
   if (HDC screen = GetDC(nullptr)) {
-    m_dpi = {GetDeviceCaps(screen, LOGPIXELSX), GetDeviceCaps(screen, LOGPIXELSY)};
+    dpiX = GetDeviceCaps(screen, LOGPIXELSX);
+    dpiY = GetDeviceCaps(screen, LOGPIXELSY);
     ReleaseDC(nullptr, screen);
   }
-  m_bInitialised = true;
+  bInitialised = true;
 }
 
 int CDpiInfo::UnscaleX(int x) { return MulDiv(x, 96, GetDpiX()); }

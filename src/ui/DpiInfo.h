@@ -7,10 +7,16 @@ class CDpiInfo {
  public:
   void Init();
   // The next use asks the screen again.
-  void Invalidate() { m_bInitialised = false; }
+  void Invalidate() { bInitialised = false; }
 
-  int GetDpiX() { return Read().dpiX; }
-  int GetDpiY() { return Read().dpiY; }
+  int GetDpiX() {
+    Init();
+    return dpiX;
+  }
+  int GetDpiY() {
+    Init();
+    return dpiY;
+  }
 
   // Cut to whole pixels.
   int ScaleX(int x) { return Scale(x, GetDpiX()); }
@@ -43,20 +49,13 @@ class CDpiInfo {
   bool IsResolutionAtLeast(int width, int height);
 
  private:
-  struct Dpi {
-    int dpiX = 96, dpiY = 96;
-  };
-  const Dpi& Read() {
-    Init();
-    return m_dpi;
-  }
   static int Scale(int value, int dpi) {
     return static_cast<int>(static_cast<float>(dpi) * static_cast<float>(value) / 96.0f);
   }
   static int Snap(int dpi);
 
-  bool m_bInitialised = false;
-  Dpi m_dpi;
+  bool bInitialised = false;
+  int dpiX = 96, dpiY = 96;
 };
 
 // The one that everybody uses.

@@ -72,8 +72,7 @@ LRESULT CQELEdit::OnFocus(WPARAM, LPARAM) {
 // Has the window ask for its client area again, which finds the place of the text.
 void CQELEdit::ComputeBands() {
   if (!m_bVCenter || m_hasBands) return;
-  SetWindowPos(m_hWnd, nullptr, 0, 0, 0, 0,
-               SWP_NOSIZE | SWP_NOMOVE | SWP_NOZORDER | SWP_NOACTIVATE | SWP_FRAMECHANGED);
+  SetWindowPos(m_hWnd, nullptr, 0, 0, 0, 0, SWP_NOSIZE | SWP_NOMOVE | SWP_NOZORDER | SWP_FRAMECHANGED);
 }
 
 LRESULT CQELEdit::OnEraseBkgnd(WPARAM, LPARAM) {
@@ -97,33 +96,20 @@ int CQELEdit::MeasureText() const {
   return text.bottom - text.top;
 }
 
-LRESULT CQELEdit::OnNcCalcSize(WPARAM isFull, LPARAM lParam) {
-  if (!m_bVCenter) return Default();
-  auto& sizes = *reinterpret_cast<NCCALCSIZE_PARAMS*>(lParam);
-  RECT& proposed = sizes.rgrc[0];
-  if (m_hasBands && isFull) {
-    const RECT& before = sizes.rgrc[1];
-    int dx = proposed.left - before.left, dy = proposed.top - before.top;
-    bool isSameSize = proposed.right - before.right == dx && proposed.bottom - before.bottom == dy;
-    if (isSameSize) {
-      // The text moves with the window.
-      proposed = sizes.rgrc[2];
-      proposed = {proposed.left + dx, proposed.top + dy, proposed.right + dx, proposed.bottom + dy};
-      return 0;
-    }
-    ResetBands();
-  }
-  const CRect client = GetClientRect(), window = GetWindowRect();
-  if (m_hasBands || client.Width() <= 0 || client.Height() <= 0 || !isFull || sizes.rgrc[0] != sizes.rgrc[1])
-    return Default();
+LRESULT CQELEdit::OnNcCalcSize(WPARAM, LPARAM sizes) {
+  RECT& area = *reinterpret_cast<RECT*>(sizes);
+  const CRect window = area;
+  LRESULT result = Default();
+  const CRect client = area;
+  if (!m_bVCenter || client.Width() <= 0 || client.Height() <= 0) return result;
 
   int dx = (window.Width() - client.Width()) / 2, dy = (window.Height() - client.Height()) / 2;
   int text = MeasureText(), pad = std::max(0, (client.Height() - text) / 2);
   m_rcBandTop = {dx, dy, window.Width() - dx, window.Height() - dy - pad - text};
   m_rcBandBottom = {dx, dy + pad + text, window.Width() - dx, window.Height() - dy};
   m_hasBands = true;
-  proposed = {proposed.left + dx, proposed.top + pad, proposed.right - dx, proposed.bottom - pad};
-  return 0;
+  area = {window.left + dx, window.top + pad, window.right - dx, window.bottom - pad};
+  return result;
 }
 
 BOOL CQELEdit::PreTranslateMessage(MSG* message) {

@@ -31,7 +31,7 @@ class CQELEdit : public CEdit {
   LRESULT OnSetText(WPARAM, LPARAM);
   LRESULT OnFocus(WPARAM, LPARAM);
   LRESULT OnEraseBkgnd(WPARAM, LPARAM);
-  LRESULT OnNcCalcSize(WPARAM isFull, LPARAM sizes);
+  LRESULT OnNcCalcSize(WPARAM, LPARAM sizes);
   LRESULT OnGetDlgCode(WPARAM, LPARAM);
 
   void AskColors(HDC context) const;

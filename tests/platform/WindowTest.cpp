@@ -8,6 +8,7 @@
 
 #include "platform/Unicode.h"
 #include "platform/desktop/MemoryDesktop.h"
+#include "platform/dialog/Dialogs.h"
 #include "platform/gdi/Bitmaps.h"
 #include "platform/gdi/Brushes.h"
 #include "platform/gdi/DeviceContexts.h"
@@ -108,6 +109,14 @@ TEST_F(WindowTest, PaintsParentsFirstAndOnlyWhatShows) {
   EXPECT_EQ(colors(), (std::vector<uint32_t>{0xFF0000, 0xFF0000, 0x00FF00, 0x00FF00}));
 }
 
+TEST_F(WindowTest, HasNothingToPaintOutsideOfItself) {
+  HWND window = Make(nullptr, {0, 0, 100, 100});
+  MoveWindow(window, 0, 0, 50, 50, TRUE);
+  ValidateRect(window, nullptr);
+  MSG message;
+  EXPECT_FALSE(PeekMessageW(&message, window, WM_PAINT, WM_PAINT, PM_REMOVE));
+}
+
 TEST_F(WindowTest, SendsTheMouseToTheWindowBelowIt) {
   auto log = [](std::string name) {
     return [name](HWND, UINT message, WPARAM, LPARAM place) -> LRESULT {
@@ -189,44 +198,53 @@ TEST_F(WindowTest, PutsPostedMessagesBeforePaintingAndTimers) {
   EXPECT_EQ(s_log, "posted paint timer0 ");
 }
 
-// Eight threads post and send while windows come and go: nothing hangs, nothing that a living window should
-// get is lost, and the order holds.
+// Eight threads post and send while dialogs open and close: nothing hangs, nothing that a living window
+// should get is lost, and the order holds.
 TEST_F(WindowTest, TakesMessagesFromEightThreads) {
-  constexpr int kThreads = 8, kMessages = 2000;
+  constexpr int kThreads = 8, kMessages = 2000, kDialogEvery = 50;
+  static std::atomic<HWND> s_dialog;
   std::array<int, kThreads> next = {};
+  int arrived = 0, dialogs = 0;
   bool isInOrder = true;
   HWND window =
       Make(nullptr, {0, 0, 10, 10}, [&](HWND, UINT message, WPARAM thread, LPARAM number) -> LRESULT {
-        if (message == WM_USER) isInOrder &= next[thread]++ == number;
+        if (message == WM_USER) {
+          isInOrder &= next[thread]++ == number;
+          if (++arrived % kDialogEvery == 0) EndDialog(s_dialog, 1);
+        }
         return message == WM_USER + 1 ? number + 1 : 0;
       });
-  std::atomic<HWND> passing = nullptr;
   std::atomic<int> finished = 0;
   std::vector<std::jthread> threads;
   for (int thread = 0; thread < kThreads; ++thread) {
     threads.emplace_back([&, thread] {
       for (int i = 0; i < kMessages; ++i) {
         PostMessageW(window, WM_USER, static_cast<WPARAM>(thread), i);
-        if (i % 50 == 0) {
+        PostMessageW(s_dialog, WM_USER, 0, 0);
+        if (i % kDialogEvery == 0) {
           EXPECT_EQ(SendMessageW(window, WM_USER + 1, 0, i), i + 1);
-          SendMessageW(passing, WM_USER + 1, 0, i);
-          SetTimer(passing, 5, 10, nullptr);
+          SendMessageW(s_dialog, WM_USER + 1, 0, i);
+          SetTimer(s_dialog, 5, 10, nullptr);
         }
       }
       if (++finished == kThreads) PostMessageW(window, WM_CLOSE, 0, 0);
     });
   }
-  MSG message;
-  while (IsWindow(window) && GetMessageW(&message, nullptr, 0, 0) > 0) {
-    DispatchMessageW(&message);
-    if (message.message == WM_USER && message.lParam % 64 == 0) {
-      DestroyWindow(passing);
-      passing = Make(nullptr, {0, 0, 10, 10});
-    }
-  }
+  static constexpr struct {
+    DWORD style, exStyle;
+    WORD items, x, y, width, height, menu, windowClass, title;
+  } kEmpty = {WS_POPUP | WS_CAPTION, 0, 0, 0, 0, 100, 50, 0, 0, 0};
+  auto procedure = [](HWND dialog, UINT message, WPARAM, LPARAM) -> INT_PTR {
+    if (message == WM_INITDIALOG) s_dialog = dialog;
+    return FALSE;
+  };
+  // The last one goes with its owner.
+  for (; IsWindow(window); ++dialogs)
+    DialogBoxIndirectParamW(nullptr, reinterpret_cast<const DLGTEMPLATE*>(&kEmpty), window, procedure, 0);
   threads.clear();
   EXPECT_TRUE(isInOrder);
-  EXPECT_EQ(next, (std::array<int, kThreads>{2000, 2000, 2000, 2000, 2000, 2000, 2000, 2000}));
+  EXPECT_EQ(arrived, kThreads * kMessages);
+  EXPECT_GT(dialogs, 100);
 }
 
 TEST_F(WindowTest, RefusesWhatCannotBe) {

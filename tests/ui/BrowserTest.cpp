@@ -5,6 +5,7 @@
 
 #include "foundation/IdLists.h"
 #include "foundation/RegistryKey.h"
+#include "platform/Modules.h"
 #include "platform/Setup.h"
 #include "platform/Unicode.h"
 #include "platform/classlib/Wnd.h"
@@ -359,6 +360,19 @@ TEST_F(WebApp, ReadsTheShellsCommands) {
   char16_t path[6];
   EXPECT_TRUE(GetDdePath(rows[0].command, path, 6));
   EXPECT_EQ(Utf8(path), "C:\\Ph");
+}
+
+TEST(ItemIdLists, ComeWithTheShellsCommands) {
+  HMODULE shell = LoadLibraryW(u"" SYSTEM_FOLDER "/shell32.dll");
+  ASSERT_TRUE(shell);
+  for (auto none : {u"[Show(\"C:\\a, 1234:5678\", 1234)]", u"[Show(\"\", , 1234:5678)]", u"[Show]"})
+    EXPECT_EQ(GetDdeItemIdList(none), nullptr) << Utf8(none);
+  ITEMIDLIST* list = GetDdeItemIdList(u"[Show(\"C:\\a, b\", 1234:5678, 5)]");
+  ASSERT_TRUE(list);
+  EXPECT_EQ(list->mkid.cb, 4);
+  FreeItemIdList(list);
+  EXPECT_EQ(GetDdeItemIdList(u"[Show(\"\", 1234:5678, 5)]"), nullptr) << "it was freed";
+  FreeLibrary(shell);
 }
 
 TEST(ItemIdLists, HaveAByteToSpare) {

@@ -9,6 +9,7 @@
 #include "platform/gdi/Bitmaps.h"
 #include "platform/gdi/Blits.h"
 #include "platform/window/Input.h"
+#include "platform/window/InputEvents.h"
 #include "platform/window/SystemSettings.h"
 #include "ui/buttons/QELButtonST.h"
 
@@ -117,6 +118,13 @@ TEST_F(ButtonSTTest, PassesTheFocusOnWhenItIsDisabled) {
   SetFocus(button);
   button.EnableWindow(FALSE);
   EXPECT_EQ(GetFocus(), m_page.m_hWnd);
+
+  // The user is in another program, and stays there.
+  button.EnableWindow(TRUE);
+  platform::PostActivation(m_page, false);
+  m_desktop.RunUntilIdle();
+  button.EnableWindow(FALSE);
+  EXPECT_EQ(GetActiveWindow(), nullptr);
 }
 
 TEST_F(ButtonSTTest, RefusesWhatItDoesNotHave) {

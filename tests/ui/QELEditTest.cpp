@@ -67,6 +67,10 @@ TEST_F(QELEditTest, KeepsOneLineInTheMiddle) {
   POINT moved = {0, 0};
   ClientToScreen(m_edit, &moved);
   EXPECT_EQ(moved.y - corner.y, 20);
+  m_edit.MoveWindow({20, 30, 120, 110});
+  m_edit.ResetBands();
+  m_edit.SendMessage(WM_GETDLGCODE);
+  EXPECT_EQ(m_edit.GetClientRect().Height(), client.Height());
 }
 
 }  // namespace

@@ -7,8 +7,10 @@
 #include "platform/window/Windows.h"
 
 // Without the library first: that it isn't there stays so for the process. So the other half runs in a
-// process of its own, with a copy of the library where the module looks.
+// process of its own.
 TEST(ThemeApiTest, AnswersAsASystemWithoutStyles) {
+  // The current folder is no place for it: it may be any folder of photos.
+  std::filesystem::current_path(SYSTEM_FOLDER);
   EXPECT_FALSE(CThemeApi::IsThemeLibraryAvailable());
   CThemeApi theme(nullptr, u"Button");
   EXPECT_TRUE(theme.IsNull());
@@ -22,9 +24,7 @@ TEST(ThemeApiTest, AnswersAsASystemWithoutStyles) {
 
 TEST(ThemeApiDeathTest, CallsTheLibraryWhereThereIsOne) {
   auto useLibrary = [] {
-    std::filesystem::path folder = std::filesystem::path(THEME_LIBRARY).parent_path();
-    std::filesystem::current_path(folder);
-    if (!CThemeApi::IsThemeLibraryAvailable()) _exit(2);
+    if (!LoadLibraryW(u"" SYSTEM_FOLDER "/UxTheme.dll") || !CThemeApi::IsThemeLibraryAvailable()) _exit(2);
     CThemeApi theme(nullptr, u"Button");
     bool isRight = theme.GetThemeSysColor(3) == 0x20003;
     isRight &= !theme.OpenThemeData(nullptr, u"") && theme.IsNull();

@@ -7,6 +7,7 @@
 
 #include "foundation/IdLists.h"
 #include "foundation/RegistryKey.h"
+#include "platform/Modules.h"
 #include "platform/Numbers.h"
 #include "platform/Strings.h"
 #include "platform/window/Windows.h"
@@ -64,19 +65,54 @@ BOOL GetDdePath(const char16_t* command, char16_t* path, int size) {
   return size > 0 && *path != 0;
 }
 
-// The list lies in a block of memory that the sender shares, and nobody on this system can share one.
-ITEMIDLIST* GetDdeItemIdList(const char16_t*) { return nullptr; }
-
-int GetDdeShowCommand(const char16_t* command) {
+// What stands behind so many commas, from its first digit on; empty when there is none.
+static std::u16string NumberBehind(std::u16string_view command, int commas) {
   std::u16string_view rest;
   QuotedPath(command, rest);  // a comma in a folder's name parts nothing
-  size_t comma = rest.find(u',');
-  if (comma != rest.npos) comma = rest.find(u',', comma + 1);
-  if (comma == rest.npos) return SW_SHOWDEFAULT;
-  size_t digit = rest.find_first_of(u"0123456789", comma);
-  if (digit == rest.npos) return SW_SHOWDEFAULT;
-  size_t start = rest[digit - 1] == u'+' || rest[digit - 1] == u'-' ? digit - 1 : digit;
-  return _wtoi(std::u16string(rest.substr(start)).c_str());
+  for (; commas > 0; --commas) {
+    size_t comma = rest.find(u',');
+    if (comma == rest.npos) return {};
+    rest.remove_prefix(comma + 1);
+  }
+  rest = rest.substr(0, rest.find(u','));
+  size_t digit = rest.find_first_of(u"0123456789");
+  if (digit == rest.npos) return {};
+  bool hasSign = digit > 0 && (rest[digit - 1] == u'+' || rest[digit - 1] == u'-');
+  return std::u16string(rest.substr(digit - hasSign));
+}
+
+// The sender shares the list in a block of memory, which goes once it is read.
+static ITEMIDLIST* TakeSharedList(HANDLE block, DWORD process) {
+  HMODULE shell = LoadLibraryW(u"shell32.dll");
+  auto find = [&](int number) {
+    return GetProcAddress(shell, reinterpret_cast<const char*>(static_cast<uintptr_t>(number)));
+  };
+  auto lock = reinterpret_cast<ITEMIDLIST* (*)(HANDLE, DWORD)>(find(521));
+  auto unlock = reinterpret_cast<BOOL (*)(ITEMIDLIST*)>(find(522));
+  auto free = reinterpret_cast<BOOL (*)(HANDLE, DWORD)>(find(523));
+  ITEMIDLIST* copy = nullptr;
+  if (lock && unlock && free) {
+    if (ITEMIDLIST* shared = lock(block, process)) {
+      copy = CopyItemIdList(shared);
+      unlock(shared);
+    }
+    free(block, process);
+  }
+  FreeLibrary(shell);
+  return copy;
+}
+
+ITEMIDLIST* GetDdeItemIdList(const char16_t* command) {
+  std::u16string block = NumberBehind(command, 1);
+  size_t colon = block.find(u':');
+  if (colon == block.npos) return nullptr;
+  return TakeSharedList(reinterpret_cast<HANDLE>(intptr_t{_wtoi(block.c_str())}),
+                        static_cast<DWORD>(_wtoi(block.c_str() + colon + 1)));
+}
+
+int GetDdeShowCommand(const char16_t* command) {
+  std::u16string number = NumberBehind(command, 2);
+  return number.empty() ? SW_SHOWDEFAULT : _wtoi(number.c_str());
 }
 
 int ParseDdeCommand(const char16_t* command, char16_t* path, int size, ITEMIDLIST** list, int* show) {

@@ -241,10 +241,8 @@ LRESULT CButtonST::OnActivate(WPARAM state, LPARAM) {
 LRESULT CButtonST::OnEnable(WPARAM isEnabled, LPARAM) {
   LRESULT result = Default();
   if (isEnabled) return result;
-  HWND focus = GetFocus(), parent = ::GetParent(m_hWnd);
-  // It may have lost it just now. A window that isn't in front must not come there for that.
-  bool hasLostIt = !focus && GetActiveWindow() == GetAncestor(m_hWnd, GA_ROOT);
-  if (focus == m_hWnd || hasLostIt) {
+  if (GetFocus() == m_hWnd) {
+    HWND parent = ::GetParent(m_hWnd);
     HWND next = GetNextDlgTabItem(parent, m_hWnd, FALSE);
     SetFocus(next && next != m_hWnd ? next : parent);
   }

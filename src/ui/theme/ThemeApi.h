@@ -190,7 +190,7 @@ class CThemeApi {
   }
 
  private:
-  // The name is a literal: its address names the entry.
+  // Null for what the library lacks, and without the library.
   static FARPROC FindEntry(const char* name);
 
   template <class Result, class... Arguments>

@@ -1,0 +1,14 @@
+#include "platform/Types.h"
+
+// One list, in block 1234 of process 5678.
+static WORD s_list[] = {4, 7, 0};
+static int s_blocks = 1;
+
+extern "C" {
+void* ordinal521(HANDLE block, DWORD process) {
+  bool isThere = s_blocks > 0 && reinterpret_cast<uintptr_t>(block) == 1234 && process == 5678;
+  return isThere ? s_list : nullptr;
+}
+BOOL ordinal522(void* list) { return list == s_list; }
+BOOL ordinal523(HANDLE, DWORD) { return s_blocks-- > 0; }
+}
