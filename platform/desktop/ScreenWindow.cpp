@@ -99,6 +99,7 @@ void ScreenWindow::Change(const WindowLook& look, GtkWindow* owner) {
   WindowLook old = std::exchange(m_look, look);
   gtk_window_set_title(GetWindow(), Utf8(look.title).c_str());
   gtk_window_set_deletable(GetWindow(), look.canClose);
+  gtk_window_set_decorated(GetWindow(), look.hasFrame);
   gtk_window_set_transient_for(GetWindow(), owner);
   if (look.place != old.place) Place(look.place);
   if (look.isMinimized != old.isMinimized)
