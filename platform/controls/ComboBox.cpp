@@ -148,6 +148,9 @@ LRESULT ComboBox::Handle(UINT message, WPARAM wParam, LPARAM lParam) {
     case WM_COMMAND:
       if (LOWORD(wParam) != kEditId) break;
       if (HIWORD(wParam) == EN_KILLFOCUS) Close(false);
+      // What was typed is none of the entries any more.
+      if (HIWORD(wParam) == EN_CHANGE && GetText() != GetSelectedText())
+        m_before = static_cast<int>(AskList(LB_SETCURSEL, static_cast<WPARAM>(-1)));
       if (HIWORD(wParam) == EN_SETFOCUS || HIWORD(wParam) == EN_KILLFOCUS) {
         Repaint();
         Tell(HIWORD(wParam) == EN_SETFOCUS ? CBN_SETFOCUS : CBN_KILLFOCUS);

@@ -9,6 +9,7 @@
 #include "platform/Unicode.h"
 #include "platform/controls/ComboBox.h"
 #include "platform/desktop/MemoryDesktop.h"
+#include "platform/window/Input.h"
 #include "platform/window/Messages.h"
 #include "platform/window/Windows.h"
 #include "tests/TempFolder.h"
@@ -82,8 +83,9 @@ TEST_F(ComboHistory, TheCurrentTextComesFirst) {
   };
   SendMessageW(combo, CB_SETCURSEL, 3, 0);
   EXPECT_EQ(save(), "dabc");
-  SendMessageW(combo, CB_SETCURSEL, static_cast<WPARAM>(-1), 0);
-  SetWindowTextW(combo, u"typed");
+  SetFocus(combo);
+  m_desktop.Type(u"typed");
+  m_desktop.RunUntilIdle();
   EXPECT_EQ(save(), "tdab");
 }
 
