@@ -47,6 +47,9 @@ class CFlatComboBox : public CComboBox {
   static const MessageMap messageMap;
   BOOL PreTranslateMessage(MSG* message) override;
 
+  CString m_strDisplayText;  // in place of the choice, until the next one
+  HFONT m_pFont = nullptr;   // in place of the control's own
+
  private:
   struct Entries;
   LRESULT OnPaint(WPARAM, LPARAM);
@@ -64,6 +67,5 @@ class CFlatComboBox : public CComboBox {
   BOOL m_bFlat = TRUE;
   FlatComboColors m_colors;
   CBrush m_brBackground;
-  CString m_strCueBanner, m_strDisplayText;
-  HFONT m_pFont = nullptr;  // in place of the control's own
+  CString m_strCueBanner;
 };

@@ -22,6 +22,7 @@ template <class Button>
 struct Posed : Button {
   UINT state = 0;
   bool isHot = false;
+  void ShowArrow() { this->m_bDrawArrow = TRUE; }
 
  protected:
   void DrawItem(DRAWITEMSTRUCT* item) override {
@@ -128,7 +129,9 @@ void ModulePage::AddFlatButtons(int x, int y) {
   auto& clear = Add<Posed<CButtonST>>(u"Button", u"透明", BS_PUSHBUTTON, {x, y, x + 95, y + 28});
   clear.EnableTransparency();
   clear.SetColor(CButtonST::kNormalText, kText);
-  Add<CButtonST>(u"Button", u"默认", BS_DEFPUSHBUTTON, {x + 110, y, x + 205, y + 28}).SetFlat(FALSE);
+  auto& menu = Add<Posed<CButtonST>>(u"Button", u"默认", BS_DEFPUSHBUTTON, {x + 110, y, x + 205, y + 28});
+  menu.SetFlat(FALSE);
+  menu.ShowArrow();
 }
 
 void ModulePage::AddPictures(int x, int y) {

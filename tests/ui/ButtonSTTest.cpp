@@ -73,9 +73,16 @@ TEST_F(ButtonSTTest, LightsUpBelowTheMouse) {
 TEST_F(ButtonSTTest, ActsAsPushButtonDefaultOrCheckBox) {
   CButtonST push;
   Make(push, BS_DEFPUSHBUTTON, u"OK");
+  auto cornerOf = [&](const CButtonST& button) {
+    m_desktop.RunUntilIdle();
+    return At(button, 0, 0);
+  };
+  push.SetFlat(FALSE);
   EXPECT_TRUE(push.SendMessage(WM_GETDLGCODE) & DLGC_DEFPUSHBUTTON);
+  EXPECT_EQ(cornerOf(push), 0u);
   push.SetButtonStyle(BS_PUSHBUTTON);
   EXPECT_TRUE(push.SendMessage(WM_GETDLGCODE) & DLGC_UNDEFPUSHBUTTON);
+  EXPECT_EQ(cornerOf(push), 0xFFFFFFu);
   // A double click is two presses.
   m_desktop.Click(push);
   m_desktop.Click(push);

@@ -23,6 +23,10 @@ class Parent : public CWnd {
   }
 };
 
+struct Combo : CFlatComboBox {
+  using CFlatComboBox::m_strDisplayText;
+};
+
 class FlatComboBoxTest : public testing::Test {
  protected:
   void SetUp() override {
@@ -38,7 +42,7 @@ class FlatComboBoxTest : public testing::Test {
 
   platform::MemoryDesktop m_desktop;
   Parent m_parent;
-  CFlatComboBox m_combo;
+  Combo m_combo;
 };
 
 TEST_F(FlatComboBoxTest, PaintsInItsOwnColors) {
@@ -76,6 +80,10 @@ TEST_F(FlatComboBoxTest, ShowsCueThenChoiceThenTextOfItsOwn) {
   m_combo.SetCueBanner(u"选择一个专辑...");
   EXPECT_TRUE(hasText());
   m_combo.InsertString(0, u"");
+  m_combo.SetCurSel(0);
+  EXPECT_FALSE(hasText());
+  m_combo.m_strDisplayText = u"夏天";
+  EXPECT_TRUE(hasText());
   m_combo.SetCurSel(0);
   EXPECT_FALSE(hasText());
   EXPECT_EQ(m_combo.SetCurSel(7), CB_ERR);

@@ -85,11 +85,12 @@ void CGGButton::DrawItem(DRAWITEMSTRUCT* item) {
   m_bIsDisabled = (item->itemState & ODS_DISABLED) != 0;
   SetBkMode(context, TRANSPARENT);
 
+  CRect inside = area;
   if (m_bTransparent)
     PaintParent(context);
   else
-    DrawFace(context, area);
-  if (!m_bIsCheckBox) DrawFrame(context, area);
+    DrawFace(context, inside);
+  if (!m_bIsCheckBox) DrawFrame(context, inside);
   CString text = GetWindowText();
   CRect caption = area;
   if (m_stateIcons[0].hIcon) DrawImage(context, !text.empty(), area, caption);

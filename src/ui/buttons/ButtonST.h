@@ -87,7 +87,8 @@ class CButtonST : public CButton {
   void DrawItem(DRAWITEMSTRUCT* item) override;
 
   virtual LRESULT OnSysColorChange(WPARAM, LPARAM);
-  virtual DWORD DrawFace(HDC context, const RECT& area);
+  // Leaves the area that the rest is to be drawn on.
+  virtual DWORD DrawFace(HDC context, CRect& area);
   virtual DWORD DrawFrame(HDC context, const RECT& area);
   virtual void DrawIconImage(HDC context, bool hasCaption, const CRect& item, CRect& caption, bool isPressed,
                              bool isDisabled);
@@ -113,6 +114,8 @@ class CButtonST : public CButton {
   BOOL m_bIsDefault = FALSE, m_bIsCheckBox = FALSE;
   BYTE m_byAlign = 0;
   BOOL m_bDrawBorder = TRUE, m_bDrawFlatFocus = FALSE;
+  BOOL m_bDrawArrow = FALSE;  // downwards, at the right
+  COLORREF m_crArrow = 0;
   std::array<COLORREF, kColors> m_crColors;
 
  private:
@@ -147,8 +150,8 @@ class CButtonST : public CButton {
 
   HMENU m_menuPopup = nullptr;  // drops down below the button
   BOOL m_bMenuDisplayed = FALSE;
-  COLORREF m_crTransparentFill = 0, m_crArrow = 0;
-  BOOL m_bTransparentFill = FALSE, m_bDrawArrow = FALSE;
+  COLORREF m_crTransparentFill = 0;
+  BOOL m_bTransparentFill = FALSE;
   HCURSOR m_hCursor = nullptr;
   CToolTipCtrl m_tipCtrl;
   HDC m_dcBk = nullptr;

@@ -14,7 +14,7 @@ void CButtonST::DrawItem(DRAWITEMSTRUCT* item) {
   m_bIsPressed = isSelected || (m_bIsCheckBox ? m_nCheck != 0 : m_menuPopup && m_bMenuDisplayed);
   m_bIsFocused = (item->itemState & ODS_FOCUS) != 0;
   m_bIsDisabled = (item->itemState & ODS_DISABLED) != 0;
-  const CRect area = item->rcItem;
+  CRect area = item->rcItem, captionArea = area;
   SetBkMode(context, TRANSPARENT);
 
   if (m_bTransparent && !(m_bIsPressed && m_bPressedBackground))
@@ -24,7 +24,6 @@ void CButtonST::DrawItem(DRAWITEMSTRUCT* item) {
   DrawFrame(context, area);
 
   CString caption = GetWindowText();
-  CRect captionArea = area;
   bool hasCaption = !caption.empty();
   if (m_bDrawArrow)
     DrawArrow(context,
@@ -46,13 +45,12 @@ void CButtonST::DrawItem(DRAWITEMSTRUCT* item) {
   }
 }
 
-DWORD CButtonST::DrawFace(HDC context, const RECT& area) {
-  CRect face = area;
+DWORD CButtonST::DrawFace(HDC context, CRect& area) {
   if (!m_bIsFlat && (m_bIsFocused || m_bIsDefault)) {
-    FrameRect(context, &face, static_cast<HBRUSH>(GetStockObject(BLACK_BRUSH)));
-    face.DeflateRect(1, 1);
+    FrameRect(context, &area, static_cast<HBRUSH>(GetStockObject(BLACK_BRUSH)));
+    area.DeflateRect(1, 1);
   }
-  FillSolidRect(context, face, m_crColors[GetStateColor()]);
+  FillSolidRect(context, area, m_crColors[GetStateColor()]);
   return 0;
 }
 

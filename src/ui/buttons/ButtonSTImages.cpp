@@ -37,8 +37,8 @@ static Handle Load(int number, UINT kind, int width, int height) {
 
 DWORD CButtonST::SetIcons(int hot, int hotWidth, int hotHeight, int normal, int normalWidth,
                           int normalHeight) {
-  return SetIcons(Load<HICON>(hot, IMAGE_ICON, hotWidth, hotHeight),
-                  Load<HICON>(normal, IMAGE_ICON, normalWidth, normalHeight));
+  HICON first = Load<HICON>(hot, IMAGE_ICON, hotWidth, hotHeight);
+  return SetIcons(first, first ? Load<HICON>(normal, IMAGE_ICON, normalWidth, normalHeight) : nullptr);
 }
 
 DWORD CButtonST::SetBitmaps(HBITMAP hot, COLORREF hotTransparent, HBITMAP normal,
@@ -75,8 +75,9 @@ DWORD CButtonST::SetBitmaps(HBITMAP hot, COLORREF hotTransparent, HBITMAP normal
 }
 
 DWORD CButtonST::SetBitmaps(int hot, COLORREF hotTransparent, int normal, COLORREF normalTransparent) {
-  return SetBitmaps(Load<HBITMAP>(hot, IMAGE_BITMAP, 0, 0), hotTransparent,
-                    Load<HBITMAP>(normal, IMAGE_BITMAP, 0, 0), normalTransparent);
+  HBITMAP first = Load<HBITMAP>(hot, IMAGE_BITMAP, 0, 0);
+  return SetBitmaps(first, hotTransparent, first ? Load<HBITMAP>(normal, IMAGE_BITMAP, 0, 0) : nullptr,
+                    normalTransparent);
 }
 
 void CButtonST::SetDisabledIcon(int number, SIZE size) {

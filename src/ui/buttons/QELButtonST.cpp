@@ -110,7 +110,7 @@ static void DrawGlow(Gdiplus::Graphics& graphics, const Gdiplus::RectF& area, DW
   graphics.FillRectangle(&toBottom, bottom);
 }
 
-DWORD CQELButtonST::DrawFace(HDC context, const RECT& area) {
+DWORD CQELButtonST::DrawFace(HDC context, CRect& area) {
   if (m_bOutlineOnly) {
     Outline(context, area, m_crHoverBorder);
     return 0;

@@ -37,7 +37,7 @@ class CQELButtonST : public CButtonST {
   static const MessageMap messageMap;
   // Colours of one's own stay.
   LRESULT OnSysColorChange(WPARAM, LPARAM) override { return 0; }
-  DWORD DrawFace(HDC context, const RECT& area) override;
+  DWORD DrawFace(HDC context, CRect& area) override;
   DWORD DrawFrame(HDC context, const RECT& area) override;
   void DrawCaption(HDC context, const CString& caption, const CRect& item, CRect& area, bool isPressed,
                    bool isDisabled) override;
