@@ -2,7 +2,6 @@
 
 #include <atomic>
 
-#include "platform/controls/ComboBox.h"
 #include "platform/controls/Edit.h"
 #include "platform/dialog/Dialogs.h"
 #include "platform/dialog/MessageBox.h"
@@ -13,10 +12,6 @@ static std::atomic<HINSTANCE> s_resources = nullptr;
 
 HINSTANCE AfxGetResourceHandle() { return s_resources; }
 void AfxSetResourceHandle(HINSTANCE module) { s_resources = module; }
-
-int AfxMessageBox(const CString& text, UINT flags) {
-  return MessageBoxW(nullptr, text.c_str(), nullptr, flags ? flags : MB_ICONEXCLAMATION);
-}
 
 static constexpr UINT kOk = IDOK, kCancel = IDCANCEL;
 
@@ -87,25 +82,4 @@ void DDV_MaxChars(CDataExchange* exchange, const CString& text, int length) {
     SendMessageW(exchange->m_lastControl, EM_LIMITTEXT, static_cast<WPARAM>(length), 0);
   else if (text.size() > static_cast<size_t>(length))
     exchange->m_hasFailed = true;
-}
-
-void DDX_CBIndex(CDataExchange* exchange, int id, int& index) {
-  CWnd* control = Item(exchange, id);
-  if (!control) return;
-  if (exchange->m_bSaveAndValidate)
-    index = static_cast<int>(control->SendMessage(CB_GETCURSEL));
-  else
-    control->SendMessage(CB_SETCURSEL, static_cast<WPARAM>(index));
-}
-
-void DDX_CBString(CDataExchange* exchange, int id, CString& text) {
-  CWnd* control = Item(exchange, id);
-  if (!control) return;
-  if (exchange->m_bSaveAndValidate) {
-    text = control->GetWindowText();
-    return;
-  }
-  LRESULT index = control->SendMessage(CB_FINDSTRINGEXACT, static_cast<WPARAM>(-1),
-                                       reinterpret_cast<LPARAM>(text.c_str()));
-  control->SendMessage(CB_SETCURSEL, static_cast<WPARAM>(index));
 }

@@ -39,13 +39,9 @@ class CDataExchange {
 // Ties the object to the control, the first time.
 void DDX_Control(CDataExchange* exchange, int id, CWnd& control);
 void DDX_Text(CDataExchange* exchange, int id, CString& text);
-void DDX_CBIndex(CDataExchange* exchange, int id, int& index);
-void DDX_CBString(CDataExchange* exchange, int id, CString& text);
 // Follows DDX_Text: so many characters can be typed.
 void DDV_MaxChars(CDataExchange* exchange, const CString& text, int length);
 
 // The module that texts, dialogs and pictures come from.
 HINSTANCE AfxGetResourceHandle();
 void AfxSetResourceHandle(HINSTANCE module);
-
-int AfxMessageBox(const CString& text, UINT flags = 0);

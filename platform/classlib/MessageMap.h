@@ -70,15 +70,7 @@ template <auto kMethod>
 constexpr MessageEntry OnCommandId(UINT id, UINT code = 0) {
   return {0x0111, code, id, id, classlib::Call<kMethod>::Run};
 }
-template <auto kMethod>
-constexpr MessageEntry OnCommandRange(UINT first, UINT last) {
-  return {0x0111, 0, first, last, classlib::Call<kMethod>::Run};
-}
-// In the control's own map: what it tells its parent by WM_COMMAND or WM_NOTIFY.
-template <auto kMethod>
-constexpr MessageEntry OnReflectedCommand(UINT code) {
-  return {0x0111 + kReflected, code, 0, 0, classlib::Call<kMethod>::Run};
-}
+// In the control's own map: what it tells its parent by WM_NOTIFY.
 template <auto kMethod>
 constexpr MessageEntry OnReflectedNotify(UINT code) {
   return {0x004E + kReflected, code, 0, 0, classlib::Call<kMethod>::Run};

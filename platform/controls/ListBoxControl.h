@@ -17,7 +17,6 @@ class ListBoxControl : public Control {
  protected:
   int Count() const { return static_cast<int>(m_items.size()); }
   int GetSelected() const { return m_selected; }
-  int GetItemHeight() const { return m_itemHeight; }
   const std::u16string& GetItemText(int index) const { return m_items[static_cast<size_t>(index)]; }
   int FindItem(POINT client) const;  // -1 where there is none
   // Also brings it into view.

@@ -196,11 +196,6 @@ HWND CreateDialogParamW(HINSTANCE module, const char16_t* name, HWND parent, DLG
   return CreateFrom(module, FindTemplate(module, name), parent, procedure, parameter, false);
 }
 
-HWND CreateDialogIndirectParamW(HINSTANCE module, const DLGTEMPLATE* dialog, HWND parent, DLGPROC procedure,
-                                LPARAM parameter) {
-  return CreateFrom(module, InMemory(dialog), parent, procedure, parameter, false);
-}
-
 static INT_PTR ShowAndWait(HINSTANCE module, std::span<const BYTE> bytes, HWND owner, DLGPROC procedure,
                            LPARAM parameter) {
   owner = GetAncestor(owner, GA_ROOT);
@@ -236,12 +231,6 @@ BOOL EndDialog(HWND dialog, INT_PTR result) {
   state->isOver = true;
   PostMessageW(dialog, WM_NULL, 0, 0);  // wakes the loop that waits for the end
   return TRUE;
-}
-
-BOOL MapDialogRect(HWND dialog, RECT* rect) {
-  auto state = StateOf(dialog);
-  if (state) *rect = state->ToPixels(*rect);
-  return state != nullptr;
 }
 
 static LRESULT Erase(HWND dialog, HDC context) {

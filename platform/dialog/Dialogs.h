@@ -24,8 +24,6 @@ inline constexpr WORD DC_HASDEFID = 0x534B;
 
 HWND CreateDialogParamW(HINSTANCE module, const char16_t* name, HWND parent, DLGPROC procedure,
                         LPARAM parameter);
-HWND CreateDialogIndirectParamW(HINSTANCE module, const DLGTEMPLATE* dialog, HWND parent, DLGPROC procedure,
-                                LPARAM parameter);
 
 // Shows the dialog and waits for its end, while the owner can't be used. The result of EndDialog, or -1 when
 // there was no dialog to show.
@@ -43,9 +41,6 @@ BOOL IsDialogMessageW(HWND dialog, MSG* message);
 // The next control that the Tab key reaches; the given one when there is no other.
 HWND GetNextDlgTabItem(HWND dialog, HWND control, BOOL previous);
 HWND GetNextDlgGroupItem(HWND dialog, HWND control, BOOL previous);
-
-// From dialog units to pixels.
-BOOL MapDialogRect(HWND dialog, RECT* rect);
 
 BOOL SetDlgItemTextW(HWND dialog, int id, const char16_t* text);
 UINT GetDlgItemTextW(HWND dialog, int id, char16_t* text, int size);

@@ -1,7 +1,6 @@
 #include "platform/gdi/Surface.h"
 
 #include <algorithm>
-#include <array>
 #include <cstring>
 
 namespace platform {
@@ -132,18 +131,6 @@ void WritePixels(const Surface& surface, int x, int y, std::span<const Argb> col
       }
       return;
     case PixelLayout::Rgb32: std::memcpy(row + 4 * x, colors.data(), colors.size_bytes()); return;
-  }
-}
-
-void FillRun(const Surface& surface, int left, int right, int y, Argb color) {
-  left = std::max(left, 0);
-  right = std::min(right, surface.width);
-  if (left >= right || y < 0 || y >= surface.height) return;
-  std::array<Argb, 256> run;
-  run.fill(color);
-  for (int length; left < right; left += length) {
-    length = std::min(right - left, static_cast<int>(run.size()));
-    WritePixels(surface, left, y, std::span(run.data(), static_cast<size_t>(length)));
   }
 }
 

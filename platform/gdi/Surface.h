@@ -42,9 +42,6 @@ constexpr Argb ToArgb(COLORREF color) {
 void ReadPixels(const Surface& surface, int x, int y, std::span<Argb> colors);
 void WritePixels(const Surface& surface, int x, int y, std::span<const Argb> colors);
 
-// Fills from `left` up to `right`, that one left out, as far as it lies on the surface.
-void FillRun(const Surface& surface, int left, int right, int y, Argb color);
-
 // How the pixels behind a header are laid out.
 struct BitmapShape {
   int width, height;

@@ -24,8 +24,6 @@ void SysFreeString(BSTR text) {
   if (text) std::free(reinterpret_cast<char*>(text) - kHead);
 }
 
-void VariantInit(VARIANT* value) { *value = {}; }
-
 HRESULT VariantClear(VARIANT* value) {
   if (value->vt == VT_BSTR) SysFreeString(value->bstrVal);
   if (value->vt == (VT_ARRAY | VT_UI1)) std::free(value->parray);

@@ -38,7 +38,6 @@ inline constexpr HRESULT DISP_E_UNKNOWNNAME = static_cast<HRESULT>(0x80020006);
 BSTR SysAllocString(const char16_t* text);
 void SysFreeString(BSTR text);
 
-void VariantInit(VARIANT* value);
 // Frees the text or the bytes that it holds.
 HRESULT VariantClear(VARIANT* value);
 // Numbers, texts and nothing become texts; callers ask for no other type.

@@ -65,7 +65,6 @@ void Activate(HWND window, int how) {
 
 HWND GetFocus() { return State().focus; }
 HWND GetActiveWindow() { return State().active; }
-HWND GetForegroundWindow() { return State().active; }
 HWND GetCapture() { return State().capture; }
 
 HWND SetFocus(HWND handle) {
@@ -92,10 +91,6 @@ HWND SetActiveWindow(HWND handle) {
     if (window->isShown && State().active == handle) GetDesktop()->Activate(handle);
   }
   return old;
-}
-
-BOOL SetForegroundWindow(HWND window) {
-  return SetActiveWindow(window) != nullptr || GetActiveWindow() == window;
 }
 
 HWND SetCapture(HWND window) {

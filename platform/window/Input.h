@@ -23,8 +23,6 @@ HWND GetFocus();
 HWND SetFocus(HWND window);
 HWND GetActiveWindow();
 HWND SetActiveWindow(HWND window);
-HWND GetForegroundWindow();
-BOOL SetForegroundWindow(HWND window);
 
 HWND GetCapture();
 // All mouse messages go to this window until the button is released or somebody else takes them.

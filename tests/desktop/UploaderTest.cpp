@@ -25,7 +25,7 @@ class ScreenUser : public CScriptedUser {
   }
   ~ScreenUser() override { DestroyWindow(m_clock); }
 
-  HWND GetFront() const override { return GetForegroundWindow(); }
+  HWND GetFront() const override { return GetActiveWindow(); }
   void ClickOn(HWND window) override {
     RECT place;
     GetWindowRect(window, &place);

@@ -27,12 +27,11 @@ class QuietButton : public CButton {
 
  protected:
   void PreSubclassWindow() override { g_log += "subclassed "; }
-  const MessageMap* GetMessageMap() const override {
-    static constexpr MessageEntry kEntries[] = {OnReflectedCommand<&QuietButton::OnClicked>(BN_CLICKED)};
-    static constexpr MessageMap kMap = {&CWnd::messageMap, kEntries};
-    return &kMap;
+  BOOL OnChildNotify(UINT message, WPARAM wParam, LPARAM lParam, LRESULT* result) override {
+    if (message != WM_COMMAND) return CButton::OnChildNotify(message, wParam, lParam, result);
+    g_log += "own ";
+    return TRUE;
   }
-  void OnClicked() { g_log += "own "; }
 };
 
 class Page : public CDialog {
@@ -74,7 +73,7 @@ TEST(ClassLibraryTest, RunsADialogWithItsMapAndItsMembers) {
     EXPECT_EQ(platform::Utf8(page.GetDlgItem(kName)->GetWindowText()), "夏天");
     EXPECT_EQ(page.SendMessage(WM_APP + 1, 3, 4), 7);
     desktop.Click(*page.GetDlgItem(kFirst));
-    page.m_help.SetButtonStyle(BS_OWNERDRAW);
+    page.m_help.SendMessage(BM_SETSTYLE, BS_OWNERDRAW, TRUE);
     desktop.Click(page.m_help);
     desktop.PressKey(VK_F5);
     desktop.RunUntilIdle();

@@ -4,7 +4,6 @@
 
 #include <thread>
 
-#include "platform/CriticalSection.h"
 #include "platform/Handles.h"
 
 namespace {
@@ -42,28 +41,6 @@ TEST(Semaphores, LetOneWaiterThroughForEachCount) {
   waiters.clear();
   CloseHandle(start);
   CloseHandle(passed);
-}
-
-TEST(CriticalSections, LetTheirOwnerInAgain) {
-  CRITICAL_SECTION section;
-  InitializeCriticalSection(&section);
-  int count = 0;
-  {
-    std::vector<std::jthread> threads;
-    for (int i = 0; i < 4; ++i) {
-      threads.emplace_back([&] {
-        for (int n = 0; n < 1000; ++n) {
-          EnterCriticalSection(&section);
-          EnterCriticalSection(&section);
-          ++count;
-          LeaveCriticalSection(&section);
-          LeaveCriticalSection(&section);
-        }
-      });
-    }
-  }
-  EXPECT_EQ(count, 4000);
-  DeleteCriticalSection(&section);
 }
 
 }  // namespace

@@ -80,7 +80,7 @@ TEST_F(ButtonSTTest, ActsAsPushButtonDefaultOrCheckBox) {
   push.SetFlat(FALSE);
   EXPECT_TRUE(push.SendMessage(WM_GETDLGCODE) & DLGC_DEFPUSHBUTTON);
   EXPECT_EQ(cornerOf(push), 0u);
-  push.SetButtonStyle(BS_PUSHBUTTON);
+  push.SendMessage(BM_SETSTYLE, BS_PUSHBUTTON, TRUE);
   EXPECT_TRUE(push.SendMessage(WM_GETDLGCODE) & DLGC_UNDEFPUSHBUTTON);
   EXPECT_EQ(cornerOf(push), 0xFFFFFFu);
   // A double click is two presses.

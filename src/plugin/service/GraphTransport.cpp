@@ -20,7 +20,8 @@ bool GraphRequest::BeginBody(DWORD size) {
   INTERNET_BUFFERSW buffers = {};
   buffers.dwStructSize = sizeof(buffers);
   buffers.dwBufferTotal = size;
-  return m_request && HttpSendRequestExW(m_request, &buffers, nullptr, 0, 0);
+  m_hasBody = m_request && HttpSendRequestExW(m_request, &buffers, nullptr, 0, 0);
+  return m_hasBody;
 }
 
 bool GraphRequest::Write(const char* data, DWORD size) {
@@ -29,6 +30,7 @@ bool GraphRequest::Write(const char* data, DWORD size) {
 }
 
 int GraphRequest::GetStatus() {
+  if (m_hasBody) HttpEndRequestW(m_request, nullptr, 0, 0);
   DWORD status = 500, size = sizeof(status);
   HttpQueryInfoW(m_request, HTTP_QUERY_STATUS_CODE | HTTP_QUERY_FLAG_NUMBER, &status, &size, nullptr);
   return static_cast<int>(status);

@@ -37,4 +37,5 @@ class GraphRequest {
 
  private:
   InternetHolder m_connection, m_request;
+  bool m_hasBody = false;
 };
