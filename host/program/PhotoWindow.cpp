@@ -29,7 +29,7 @@ namespace {
 // In pixels of a screen with 96 dots per inch.
 constexpr int kMargin = 12, kBarHeight = 60, kButtonHeight = 28, kUploadWidth = 150, kOtherWidth = 84;
 constexpr int kCellWidth = 172, kCellHeight = 158, kThumbnailWidth = 148, kThumbnailHeight = 112;
-constexpr int kWindowWidth = 3 * kCellWidth + 18, kWindowHeight = 2 * kCellHeight + kBarHeight;
+constexpr int kWindowWidth = 3 * kCellWidth + 32, kWindowHeight = 2 * kCellHeight + kBarHeight;
 
 enum Control { kList = 100, kCount, kUpload, kAbout, kHelp };
 
@@ -162,7 +162,11 @@ LRESULT CPhotoWindow::DrawPhotos(const NMCUSTOMDRAW& draw) {
   HGDIOBJ oldFont = SelectObject(draw.hdc, m_font);
   SetBkMode(draw.hdc, TRANSPARENT);
   SetTextColor(draw.hdc, GetSysColor(COLOR_WINDOWTEXT));
-  DrawTextW(draw.hdc, photo.name.c_str(), -1, &name, DT_CENTER | DT_SINGLELINE | DT_NOPREFIX);
+  // A long name shows its start.
+  SIZE size = {};
+  GetTextExtentPoint32W(draw.hdc, photo.name.c_str(), static_cast<int>(photo.name.size()), &size);
+  UINT align = size.cx > name.right - name.left ? DT_LEFT : DT_CENTER;
+  DrawTextW(draw.hdc, photo.name.c_str(), -1, &name, align | DT_SINGLELINE | DT_NOPREFIX);
   SelectObject(draw.hdc, oldFont);
   return CDRF_SKIPDEFAULT;
 }
