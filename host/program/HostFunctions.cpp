@@ -32,7 +32,7 @@ int Answer(const Work& work) noexcept {
 
 int GetImageInfo(const char* path, HostImageInfo* info) {
   return Answer([&] {
-    SIZE size = GetPictureSize(ToLocal(path));
+    SIZE size = CHostPicture(ToLocal(path)).GetSize();
     info->width = size.cx;
     info->height = size.cy;
   });

@@ -2,25 +2,17 @@
 
 #include <algorithm>
 #include <cmath>
-#include <fstream>
 
 #include "host/decoder/Failure.h"
 #include "host/decoder/Formats.h"
 #include "host/program/ReducePixels.h"
-#include "platform/Strings.h"
+#include "platform/FileMapping.h"
+#include "platform/Files.h"
+#include "platform/Paths.h"
 
 namespace {
 
 constexpr uint16_t kDescription = 270, kOrientation = 274;
-
-std::vector<BYTE> ReadStart(const std::string& path, size_t atMost) {
-  std::ifstream file(path, std::ios::binary | std::ios::ate);
-  std::vector<BYTE> content(std::min(atMost, static_cast<size_t>(std::max<int64_t>(file.tellg(), 0))));
-  file.seekg(0);
-  file.read(reinterpret_cast<char*>(content.data()), static_cast<std::streamsize>(content.size()));
-  if (!file) throw CFailure{CFailure::DamagedFile};
-  return content;
-}
 
 // A packed bitmap of the decoder's, of up to 24 bits, which it frees.
 Pixels TakeBitmap(HGLOBAL bitmap) {
@@ -66,11 +58,25 @@ Pixels Upright(const Pixels& held, int orientation) {
 
 }  // namespace
 
-CHostPicture::CHostPicture(const std::string& path, size_t readAtMost)
-    : m_content(ReadStart(path, readAtMost)) {
-  const Format* format = FindFormat(Bytes(m_content));
+CFileView::CFileView(const std::string& path) {
+  HANDLE file = CreateFileW(platform::DrivePath(path).c_str(), GENERIC_READ, FILE_SHARE_READ, nullptr,
+                            OPEN_EXISTING, 0, nullptr);
+  HANDLE mapping = CreateFileMappingW(file, nullptr, PAGE_READONLY, 0, 0, nullptr);
+  LARGE_INTEGER size = {};
+  GetFileSizeEx(file, &size);
+  void* view = mapping ? MapViewOfFile(mapping, FILE_MAP_READ, 0, 0, 0) : nullptr;
+  CloseHandle(mapping);
+  CloseHandle(file);
+  if (!view) throw CFailure{CFailure::DamagedFile};
+  m_bytes = {static_cast<const BYTE*>(view), static_cast<size_t>(size.QuadPart)};
+}
+
+CFileView::~CFileView() { UnmapViewOfFile(m_bytes.data()); }
+
+CHostPicture::CHostPicture(const std::string& path) : m_content(path) {
+  const Format* format = FindFormat(m_content.Get());
   if (!format) throw CFailure{CFailure::ForeignFile};
-  m_file = format->open(m_content);
+  m_file = format->open(m_content.Get());
   if (!m_file->CountPages()) throw CFailure{CFailure::NoSuchPage};
   std::vector<BYTE> values;
   if (FindEntry(kOrientation, values).count == 1 && values.size() >= 2 && values[0] >= 1 && values[0] <= 8)
@@ -117,20 +123,10 @@ Pixels CHostPicture::Decode(SIZE limits) const {
 }
 
 DWORD FindPictureFormat(const std::string& path) {
-  constexpr size_t kLongestSignature = 16;
   try {
-    const Format* format = FindFormat(Bytes(ReadStart(path, kLongestSignature)));
+    const Format* format = FindFormat(CFileView(path).Get());
     return format ? format->id : 0;
   } catch (CFailure) {
     return 0;
-  }
-}
-
-SIZE GetPictureSize(const std::string& path) {
-  constexpr size_t kStart = 256 * 1024;
-  try {
-    return CHostPicture(path, kStart).GetSize();
-  } catch (CFailure) {
-    return CHostPicture(path).GetSize();
   }
 }

@@ -23,11 +23,23 @@ struct Pixels {
   std::vector<BYTE> bytes;
 };
 
+// A file's bytes, which come into memory only where somebody looks.
+class CFileView {
+ public:
+  explicit CFileView(const std::string& path);
+  ~CFileView();
+  CFileView(const CFileView&) = delete;
+
+  Bytes Get() const { return m_bytes; }
+
+ private:
+  Bytes m_bytes;
+};
+
 // Everything throws for files that can't be read.
 class CHostPicture {
  public:
-  // The file's first bytes are enough to ask for its size, in most files.
-  explicit CHostPicture(const std::string& path, size_t readAtMost = SIZE_MAX);
+  explicit CHostPicture(const std::string& path);
   ~CHostPicture();
 
   SIZE GetSize() const { return m_size; }
@@ -38,7 +50,7 @@ class CHostPicture {
  private:
   TiffEntry FindEntry(uint16_t tag, std::vector<BYTE>& values) const;
 
-  std::vector<BYTE> m_content;
+  CFileView m_content;
   std::unique_ptr<CPictureFile> m_file;
   int m_nOrientation = 1;  // as cameras number the eight ways to hold them
   SIZE m_size;
@@ -46,7 +58,6 @@ class CHostPicture {
 
 // Its format's number, 0 when the host can't read such files.
 DWORD FindPictureFormat(const std::string& path);
-SIZE GetPictureSize(const std::string& path);
 
 // Goes on while it answers true, and throws after a false.
 using PictureProgress = std::function<bool(int percent)>;

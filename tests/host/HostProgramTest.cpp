@@ -74,7 +74,7 @@ TEST_F(HostProgramTest, EveryKindOfPictureBecomesAJpegThatFits) {
     char written[MAX_PATH] = "";
     ASSERT_EQ(m_host.ConvertToJpeg(photo.c_str(), kLimits, 0, written, nullptr, nullptr), 0) << name;
     std::string file = platform::LocalPath(platform::Utf16(written));
-    EXPECT_LE(GetPictureSize(file).cx, 16) << name;
+    EXPECT_LE(CHostPicture(file).GetSize().cx, 16) << name;
     std::filesystem::remove(file);
   }
   // Who stops it, or asks for a file that is no picture, finds nothing written.

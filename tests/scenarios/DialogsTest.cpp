@@ -119,8 +119,8 @@ TEST_F(DialogsTest, LargePhotosGoLastAndSmaller) {
   Upload();
   auto photos = m_service.GetAlbums().back().photos;
   ASSERT_EQ(photos.size(), 3u);
-  EXPECT_EQ(GetPictureSize(photos[1].file).cx, 160);
-  EXPECT_EQ(GetPictureSize(photos[2].file).cx, 2048);
+  EXPECT_EQ(CHostPicture(photos[1].file).GetSize().cx, 160);
+  EXPECT_EQ(CHostPicture(photos[2].file).GetSize().cx, 2048);
 }
 
 TEST_F(DialogsTest, ARefusedPhotoIsListedWithItsReason) {

@@ -1,7 +1,7 @@
 #include <chrono>
+#include <memory>
 #include <new>
 #include <thread>
-#include <vector>
 
 #include "platform/Files.h"
 #include "platform/Unicode.h"
@@ -10,17 +10,23 @@
 
 static constexpr size_t kPiece = 10240;
 
+struct PhotoBytes {
+  std::unique_ptr<char[]> data;
+  size_t size = 0;
+};
+
 // All of it, or false. Files of 4 GB and more are none for the service.
-static bool ReadWhole(const std::u16string& path, std::vector<char>& content) {
+static bool ReadWhole(const std::u16string& path, PhotoBytes& photo) {
   HANDLE file = CreateFileW(path.c_str(), GENERIC_READ, FILE_SHARE_READ, nullptr, OPEN_EXISTING, 0, nullptr);
   if (file == INVALID_HANDLE_VALUE) return false;
   LARGE_INTEGER size = {};
   DWORD read = 0;
   bool isRead = GetFileSizeEx(file, &size) && size.QuadPart < UINT32_MAX;
   try {
-    if (isRead) content.resize(static_cast<size_t>(size.QuadPart));
-    isRead = isRead && ReadFile(file, content.data(), static_cast<DWORD>(content.size()), &read, nullptr) &&
-             read == content.size();
+    if (isRead) photo.size = static_cast<size_t>(size.QuadPart);
+    photo.data = std::make_unique_for_overwrite<char[]>(photo.size);
+    isRead = isRead && ReadFile(file, photo.data.get(), static_cast<DWORD>(photo.size), &read, nullptr) &&
+             read == photo.size;
   } catch (const std::bad_alloc&) {
     isRead = false;
   }
@@ -86,14 +92,14 @@ class FacebookAPI::Transfer {
 
 int FacebookAPI::UploadPhoto(std::u16string token, std::u16string album, std::u16string file,
                              std::u16string message, IFacebookUploadCallback* callback) {
-  std::vector<char> content;
-  if (!ReadWhole(file, content)) {
+  PhotoBytes photo;
+  if (!ReadWhole(file, photo)) {
     m_strLastErrorMessage = file;
     return kFileUnreadable;
   }
   const std::string boundary = MakeMultipartBoundary();
   const std::string head = BuildMultipartHead(boundary, message, file), tail = BuildMultipartTail(boundary);
-  const uint64_t total = head.size() + content.size() + tail.size();
+  const uint64_t total = head.size() + photo.size + tail.size();
   if (total > UINT32_MAX) {
     m_strLastErrorMessage = file;
     return kFileUnreadable;
@@ -105,12 +111,12 @@ int FacebookAPI::UploadPhoto(std::u16string token, std::u16string album, std::u1
                        u"/" + EscapePathPart(album) + u"/photos?access_token=" + EscapeQueryValue(token));
   if (!request.AddHeader(u"Content-type: multipart/form-data; boundary=" + platform::Utf16(boundary)))
     return kNoConnection;
-  Transfer transfer(request, callback, file, static_cast<int>(content.size()));
+  Transfer transfer(request, callback, file, static_cast<int>(photo.size));
   if (!transfer.MayBegin()) return kServiceRefused;
   if (!request.BeginBody(static_cast<DWORD>(total))) return kNoConnection;
 
   int result = kNoConnection;
-  if (transfer.Send(head.data(), head.size(), false) && transfer.Send(content.data(), content.size(), true) &&
+  if (transfer.Send(head.data(), head.size(), false) && transfer.Send(photo.data.get(), photo.size, true) &&
       transfer.Send(tail.data(), tail.size(), false)) {
     int status = request.GetStatus();
     bool isAnswer = GraphRequest::IsReadable(status) && (status < 300 || status >= 400);
