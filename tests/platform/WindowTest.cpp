@@ -6,9 +6,11 @@
 #include <map>
 #include <thread>
 
+#include "platform/Errors.h"
 #include "platform/Unicode.h"
 #include "platform/desktop/MemoryDesktop.h"
 #include "platform/dialog/Dialogs.h"
+#include "platform/dialog/MessageBox.h"
 #include "platform/gdi/Bitmaps.h"
 #include "platform/gdi/Brushes.h"
 #include "platform/gdi/DeviceContexts.h"
@@ -260,6 +262,14 @@ TEST_F(WindowTest, RefusesWhatCannotBe) {
             nullptr);
   HWND window = Make(nullptr, {0, 0, 10, 10});
   std::thread([&] { EXPECT_FALSE(DestroyWindow(window)); }).join();
+}
+
+TEST(Windows, NeedAScreen) {
+  setenv("DISPLAY", "", 1);
+  EXPECT_EQ(CreateWindowExW(0, u"Static", u"", WS_POPUP, 0, 0, 9, 9, nullptr, nullptr, nullptr, nullptr),
+            nullptr);
+  EXPECT_EQ(GetLastError(), ERROR_REQUIRES_INTERACTIVE_WINDOWSTATION);
+  EXPECT_EQ(MessageBoxW(nullptr, u"", u"", MB_OK), 0);
 }
 
 }  // namespace
