@@ -178,7 +178,7 @@ std::optional<ServiceReply> PhotoService::Handle(CTlsConnection& connection, con
   auto end = [&](std::optional<ServiceReply> reply) {
     std::lock_guard guard(m_lock);
     request->status = reply ? reply->status : 0;
-    request->body = body;
+    if (m_bKeepsBodies) request->body = body;
     request->ended = true;
     return reply;
   };

@@ -43,6 +43,8 @@ class PhotoService {
   std::vector<ServiceAlbum> GetAlbums() const { return m_store.GetAlbums(); }
   std::string AddAlbum(ServiceAlbum album) { return m_store.AddAlbum(std::move(album)); }
 
+  // Else what photos are made of is forgotten once they are stored: there may be thousands of them.
+  void KeepBodies() { m_bKeepsBodies = true; }
   void SetSignIn(SignIn signIn) { m_signIn = signIn; }
   // In place of those set before; the first that fits a request counts.
   void SetFaults(std::vector<ServiceFault> faults, const RandomFaults& random = {});
@@ -60,6 +62,7 @@ class PhotoService {
   CPhotoStore m_store;
   std::unique_ptr<CTlsServer> m_tls;
   std::atomic<SignIn> m_signIn = SignIn::Ask;
+  std::atomic<bool> m_bKeepsBodies = false;
   int m_nPort = 0, m_listener = -1;
   std::thread m_thread;
 

@@ -41,7 +41,7 @@ struct ServiceRequest {
   int status = 0;             // of the answer; 0 while there is none
   bool ended = false;         // answered, or broken off
 
-  // The body as far as it came, once the request has ended.
+  // The body as far as it came, once the request has ended. Empty unless the service keeps them.
   const std::string& GetBody() const;
   // A header's value; empty without one.
   std::string GetHeader(std::string_view name) const;

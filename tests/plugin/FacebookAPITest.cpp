@@ -3,6 +3,7 @@
 #include <sys/stat.h>
 
 #include <algorithm>
+#include <regex>
 
 #include "foundation/RegistryKey.h"
 #include "host/service/PhotoService.h"
@@ -88,6 +89,79 @@ TEST_F(FacebookAPITest, SendsAPhotoInPieces) {
   EXPECT_EQ(m_api.UploadPhoto(u"wrong", album.id, file, u"", nullptr), kServiceRefused);
   m_service.Stop();
   EXPECT_EQ(m_api.UploadPhoto(m_token, album.id, file, u"", nullptr), kNoConnection);
+}
+
+TEST_F(FacebookAPITest, SaysWhatTheServiceUnderstands) {
+  m_service.KeepBodies();
+  m_service.SetFaults({{.nth = 0, .body = R"({"id":"7"})"}});
+  FacebookUser user;
+  FacebookAlbum album;
+  album.name = u"夏 & 1";
+  album.privacy = kOnlyMe;
+  std::vector<FacebookAlbum> albums;
+  const std::string file = platform::Utf8(WriteFile("p\"h.jpg", 3)), sent = m_folder.path + "/p%22h.jpg";
+  m_api.GetUserInfo(u"T+", &user);
+  m_api.GetAlbums(u"", u"T", &albums);
+  m_api.CreateAlbum(u"T", &album);
+  m_api.GetAlbum(u"T", &album);
+  m_api.UploadPhoto(u"T", u"7", platform::Utf16(file), u"说", nullptr);
+  m_api.UploadPhoto(u"T", u"../7?", platform::Utf16(file), u"", nullptr);
+
+  const std::string source = "Content-disposition: form-data; name=\"source\"; filename=\"" + sent +
+                             "\"\r\nContent-type: image/jpeg\r\n\r\n" + tests::ReadText(file) +
+                             "\r\n--B--\r\n";
+  const struct {
+    std::string line, type, body;
+  } rows[] = {
+      {"GET /me?access_token=T%2b", "", ""},
+      {"GET /me/albums?access_token=T", "", ""},
+      {"POST /me/albums?access_token=T&location=&message=&name=%e5%a4%8f%20%26%201"
+       "&privacy=%7b%22value%22:%22SELF%22%7d",
+       "text/plain", ""},
+      {"GET /7?access_token=T", "", ""},
+      {"POST /7/photos?access_token=T", "multipart/form-data; boundary=B",
+       "--B\r\nContent-disposition: form-data; name=\"message\"\r\n\r\n说\r\n--B\r\n" + source},
+      {"POST /..%2f7%3f/photos?access_token=T", "multipart/form-data; boundary=B", "--B\r\n" + source},
+  };
+  std::vector<ServiceRequest> requests = m_service.TakeRequests();
+  ASSERT_EQ(requests.size(), std::size(rows));
+  // Whatever the boundary is, it is called B here.
+  const std::regex boundary("-{27}[0-9A-F]{12}");
+  for (size_t i = 0; i < requests.size(); ++i) {
+    const ServiceRequest& request = requests[i];
+    EXPECT_EQ(request.head.substr(0, request.head.find("\r\n")), rows[i].line + " HTTP/1.1");
+    EXPECT_EQ(request.GetHeader("Accept"), "*/*");
+    EXPECT_EQ(request.GetHeader("User-Agent"), "Fennow Facebook Uploader");
+    EXPECT_EQ(std::regex_replace(request.GetHeader("Content-type"), boundary, "B"), rows[i].type);
+    EXPECT_EQ(std::regex_replace(request.GetBody(), boundary, "B"), rows[i].body);
+    EXPECT_EQ(request.GetHeader("Content-Length"),
+              request.method == "GET" ? "" : std::to_string(request.GetBody().size()));
+  }
+}
+
+TEST_F(FacebookAPITest, JudgesByStatusAndAnswer) {
+  const struct {
+    int status;
+    const char* body;
+    int user, newAlbum, album, photo;
+  } rows[] = {{200, "{}", 0, 0, 1, 0},          {200, "[]", 1, 1, 1, 0}, {200, "<html>", 1, 1, 1, 1},
+              {200, R"({"id":7})", 0, 0, 0, 0}, {302, "{}", 0, 1, 1, 1}, {404, "{}", 1, 1, 1, 1},
+              {500, "{}", 1, 1, 1, 1}};
+  std::u16string file = WriteFile("a.jpg", 3), complaint;
+  for (const auto& row : rows) {
+    SCOPED_TRACE(std::to_string(row.status) + " " + row.body);
+    m_service.SetFaults({{.nth = 0, .status = row.status, .body = row.body}});
+    FacebookUser user;
+    FacebookAlbum album;
+    EXPECT_EQ(m_api.GetUserInfo(m_token, &user), row.user);
+    EXPECT_EQ(m_api.CreateAlbum(m_token, &album), row.newAlbum);
+    album.id = u"7";
+    EXPECT_EQ(m_api.GetAlbum(m_token, &album), row.album);
+    m_api.ParseError(R"({"error":{"message":"old"}})");
+    EXPECT_EQ(m_api.UploadPhoto(m_token, u"7", file, u"", nullptr), row.photo);
+    m_api.GetLastErrorMessage(&complaint);
+    EXPECT_EQ(platform::Utf8(complaint), row.photo ? "" : "old") << "another photo's complaint";
+  }
 }
 
 TEST_F(FacebookAPITest, BreaksOffWhenItIsCancelled) {

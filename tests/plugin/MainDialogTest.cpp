@@ -1,5 +1,7 @@
 #include "tests/plugin/MainDialogTest.h"
 
+#include "platform/controls/ListBox.h"
+
 TEST_F(MainDialogTest, UploadsIntoAnAlbumThatIsThere) {
   m_host.Add("a.jpg");
   m_host.Add("said.jpg");
@@ -21,6 +23,46 @@ TEST_F(MainDialogTest, UploadsIntoAnAlbumThatIsThere) {
       "user secret\nphoto a.jpg to 夏天\nphoto said.jpg to 夏天: 夏天\nphoto converted-large.jpg to 夏天\n");
   EXPECT_EQ(m_host.CountFiles(), 3);
   EXPECT_EQ(platform::Utf8(LoadDefaultSettings().albumId), "夏天");
+}
+
+TEST_F(MainDialogTest, TellsWhatBecameOfEachPhoto) {
+  for (const char* name : {"a.jpg", "large-broken.jpg", "large-kept.jpg", "large-lost.jpg", "odd.jpg",
+                           "refused.jpg", "unread.jpg"})
+    m_host.Add(name);
+  m_service.photoResults = {{"refused.jpg", kServiceRefused}, {"unread.jpg", kFileUnreadable}};
+  std::string failures;
+  auto chooseAlbum = [&] { SendMessageW(Item(IDC_ALBUMS), CB_SETCURSEL, 1, 0); };
+  auto readFailures = [&] {
+    char16_t line[200];
+    for (WPARAM i = 0; SendMessageW(Item(IDC_FAILURES), LB_GETTEXT, i, reinterpret_cast<LPARAM>(line)) > 0;
+         ++i)
+      failures += platform::Utf8(line) + "\n";
+  };
+  Run({AlbumsAreThere(), chooseAlbum, Click(IDC_UPLOAD), RunIsOver(), readFailures, Click(IDC_STOP)});
+  EXPECT_EQ(failures,
+            "large-broken.jpg: 转换未文件失败。\nlarge-lost.jpg: 转换未文件失败。\nodd.jpg: 未知原因。\n"
+            "refused.jpg: too blue\nunread.jpg: 读取文件失败。\n");
+  EXPECT_EQ(m_host.CountFiles(), 7) << "all that the user had, and nothing else";
+
+  // Nor does anybody wait for threads that can't be had.
+  failures.clear();
+  m_host.items.resize(2);
+  ThreadLib::Term();
+  Run({AlbumsAreThere(), chooseAlbum, Click(IDC_UPLOAD), RunIsOver(), readFailures, Click(IDC_STOP)});
+  EXPECT_EQ(failures, "a.jpg: 未知原因。\nlarge-broken.jpg: 转换未文件失败。\n");
+}
+
+TEST_F(MainDialogTest, MayGoInMidPhoto) {
+  m_host.Add("a.jpg");
+  m_host.Add("b.jpg");
+  Run({AlbumsAreThere(),
+       [&] {
+         m_service.isSlow = true;
+         SendMessageW(Item(IDC_ALBUMS), CB_SETCURSEL, 1, 0);
+       },
+       Click(IDC_UPLOAD), WaitUntil([&] { return m_service.TakeLog().find("a.jpg") != std::string::npos; }),
+       [&] { DestroyWindow(*m_dialog); }});
+  EXPECT_EQ(m_service.TakeLog(), "");
 }
 
 TEST_F(MainDialogTest, CanBeUsedWithoutTheMouse) {

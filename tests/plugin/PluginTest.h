@@ -9,6 +9,7 @@
 #include <filesystem>
 #include <fstream>
 #include <mutex>
+#include <stdexcept>
 #include <thread>
 
 #include "foundation/ResourceStrings.h"
@@ -61,6 +62,7 @@ struct FakeService : IFacebookAPI {
       if (cancel) return kServiceRefused;
     }
     auto result = photoResults.find(name);
+    if (name.starts_with("odd")) throw std::runtime_error("an odd photo");
     return result == photoResults.end() ? int{kServiceOk} : result->second;
   }
   int GetLastErrorMessage(std::u16string* message) override {
@@ -87,8 +89,8 @@ struct FakeService : IFacebookAPI {
 };
 
 // A host whose photos are files in a folder of the test's own. A name tells what is special: "large" is too
-// large, "broken" can't be converted, "said" has a description, "tall" stands upright, and "plain" has no
-// thumbnail.
+// large, "broken" can't be converted, "lost" can but isn't there afterwards, "kept" needs no conversion after
+// all, "said" has a description, "tall" stands upright, and "plain" has no thumbnail.
 class FakeHost {
  public:
   FakeHost() {
@@ -121,7 +123,10 @@ class FakeHost {
                                  void* context) {
       if (!progress(context) || std::strstr(path, "broken")) return -1;
       std::string target = s_folder + "/converted-" + std::filesystem::path(path).stem().string() + ".jpg";
-      std::ofstream(target) << "jpeg";
+      if (std::strstr(path, "kept"))
+        target = path;
+      else if (!std::strstr(path, "lost"))
+        std::ofstream(target) << "jpeg";
       std::strcpy(written, target.c_str());
       return 0;
     };

@@ -30,14 +30,15 @@ class SlowHost {
 
   HostCallbacks callbacks = {};
   // Without a size it is the one that was asked for. The upper half has the first colour.
-  SIZE size = {0, 0};
-  int bits = 24;
-  DWORD upper = 0xC80000, lower = 0x0000C8;
+  std::atomic<SIZE> size = SIZE{0, 0};
+  std::atomic<int> bits = 24;
+  std::atomic<DWORD> upper = 0xC80000, lower = 0x0000C8;
   std::atomic<HGLOBAL> last = nullptr;
 
  private:
   int Answer(const char* path, HostThumbnailRequest* request) {
-    SIZE made = size.cx ? size : SIZE{static_cast<LONG>(request->width), static_cast<LONG>(request->height)};
+    SIZE made = size;
+    if (!made.cx) made = {static_cast<LONG>(request->width), static_cast<LONG>(request->height)};
     std::unique_lock guard(m_lock);
     m_requests.push_back(std::string(path) + " " + std::to_string(request->width) + "x" +
                          std::to_string(request->height));
@@ -49,6 +50,7 @@ class SlowHost {
   }
 
   HGLOBAL MakeBitmap(int width, int height) const {
+    const DWORD colors[] = {lower, upper};
     int bytes = bits / 8, stride = (width * bytes + 3) / 4 * 4;
     BITMAPINFOHEADER header = {sizeof(header), width, height, 1, static_cast<WORD>(bits), 0, 0, 0, 0, 0, 0};
     HGLOBAL block = GlobalAlloc(GPTR, sizeof(header) + static_cast<size_t>(stride * height));
@@ -56,7 +58,7 @@ class SlowHost {
     BYTE* row = static_cast<BYTE*>(block) + sizeof(header);
     for (int y = 0; y < height; ++y, row += stride)
       for (int x = 0; x < width; ++x)
-        std::memcpy(row + x * bytes, y < height / 2 ? &lower : &upper, static_cast<size_t>(bytes));
+        std::memcpy(row + x * bytes, &colors[y >= height / 2], static_cast<size_t>(bytes));
     return block;
   }
 
@@ -223,7 +225,7 @@ TEST_F(ThumbnailListTest, TurnsAPhotoAtOnceAndLoadsItAnew) {
     m_host.Allow(1);
   }
 
-  m_host.size = {0, 0};
+  m_host.size = SIZE{0, 0};
   m_host.lower = 0x0000C8;
   Add(1);
   m_list->SelectNext();

@@ -46,6 +46,16 @@ class DialogsTest : public ScenarioTest {
   void WaitForSummary(const std::string& text) {
     m_user.Do("see: " + text, [=, this] { return m_user.Says(text); });
   }
+  // Opens the list of what went wrong, which begins so.
+  void ReadFailure(const std::string& first) {
+    m_user.Click(IDC_DETAILS);
+    WaitForSummary("隐藏 <<");
+    m_user.Do("read " + first, [=, this] {
+      char16_t line[200] = u"";
+      SendMessageW(m_user.Find(IDC_FAILURES), LB_GETTEXT, 0, reinterpret_cast<LPARAM>(line));
+      return platform::Utf8(line) == first;
+    });
+  }
   // Has the first photo's rest wait for so long.
   static ServiceFault SlowPhoto(std::chrono::milliseconds delay) {
     return {.on = Call::Photo, .afterBytes = 65536, .delay = delay};
@@ -79,6 +89,9 @@ TEST_F(DialogsTest, SignInMakeAnAlbumAndUpload) {
   EXPECT_EQ(album.privacy, "SELF");
   ASSERT_EQ(album.photos.size(), 2u);
   EXPECT_EQ(tests::ReadText(album.photos[0].file), tests::ReadText(m_photos[0]));
+  DefaultSettings remembered = LoadDefaultSettings();
+  EXPECT_TRUE(remembered.createAlbum);
+  EXPECT_EQ(remembered.privacy, 16);
   // Nobody finds the token in the files.
   EXPECT_EQ(platform::Utf8(LoadToken()), m_service.GetToken());
   std::u16string token = platform::Utf16(m_service.GetToken());
@@ -129,13 +142,7 @@ TEST_F(DialogsTest, ARefusedPhotoIsListedWithItsReason) {
   m_service.SetFaults({{.on = Call::Photo, .nth = 2, .status = 400, .body = kError}});
   NewAlbum("一");
   WaitForSummary("1 图像上传失败。");
-  m_user.Click(IDC_DETAILS);
-  WaitForSummary("隐藏 <<");
-  m_user.Do("read the list", [this] {
-    char16_t line[200] = u"";
-    SendMessageW(m_user.Find(IDC_FAILURES), LB_GETTEXT, 0, reinterpret_cast<LPARAM>(line));
-    return platform::Utf8(line) == "b.jpg: too blue";
-  });
+  ReadFailure("b.jpg: too blue");
   m_user.Click(IDC_STOP);
   Upload();
   EXPECT_EQ(TakeCalls(), "user albums new-album album photo photo photo");
@@ -152,6 +159,7 @@ TEST_F(DialogsTest, AfterALostConnectionTheUserDecides) {
   NewAlbum("一");
   Answer(kQuestion, kOk);
   WaitForSummary("1 图像上传失败。");
+  ReadFailure("long.jpg: 连接 Facebook 服务器失败。");
   m_user.Click(IDC_STOP);
   Upload();
   EXPECT_EQ(TakeCalls(), "user albums new-album album photo photo");
@@ -307,6 +315,7 @@ TEST_F(DialogsTest, TwoHundredPhotosOnABadDay) {
   m_user.Click(IDC_STOP);
   Upload();
 
+  EXPECT_LE(std::ranges::count(m_service.TakeRequests(), Call::Photo, &ServiceRequest::call), kPhotos);
   std::set<std::string> sent;
   auto arrived = m_service.GetAlbums().back().photos;
   for (const ServicePhoto& photo : arrived) EXPECT_TRUE(sent.insert(photo.name).second) << photo.name;

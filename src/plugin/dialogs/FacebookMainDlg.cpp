@@ -43,7 +43,11 @@ CFacebookMainDlg::CFacebookMainDlg(const std::vector<HostItem>* items, const Hos
       m_thumbnails(callbacks),
       m_brBackground(CreateSolidBrush(kPageColor)) {}
 
-CFacebookMainDlg::~CFacebookMainDlg() { m_upload.DeleteTempFiles(); }
+CFacebookMainDlg::~CFacebookMainDlg() {
+  // The window may have gone with the host's, in mid-photo. The threads still know the pages.
+  m_upload.Stop();
+  m_upload.DeleteTempFiles();
+}
 
 void CFacebookMainDlg::DoDataExchange(CDataExchange* exchange) {
   DDX_Control(exchange, IDC_AUTHORIZE, m_btnAuthorize);
@@ -185,6 +189,8 @@ void CFacebookMainDlg::StartUpload() {
     plan.album.description = m_strNewAlbumDescription;
     plan.album.privacy = m_nNewAlbumPrivacy;
   }
+  // A stop that was asked for twice would end this run as well.
+  KillTimer(m_hWnd, kStopTimer);
   m_dlgUpload.ResetProgress();
   EnableButtons(false);
   ShowPage(&m_dlgUpload);
@@ -206,6 +212,7 @@ void CFacebookMainDlg::OnRunFinished() {
 LRESULT CFacebookMainDlg::OnStopRequest(WPARAM, LPARAM) {
   if (m_upload.IsBusy() || m_upload.IsCancelled()) {
     m_upload.Cancel();
+    m_dlgUpload.GetDlgItem(IDC_STOP)->EnableWindow(FALSE);
     SetTimer(m_hWnd, kStopTimer, 1000, nullptr);
   } else {
     CDialog::OnCancel();
@@ -241,7 +248,6 @@ bool CFacebookMainDlg::AskToCancel() {
   // Before the pause ends: not one photo more may go out.
   bool isCancelled = answer == IDOK && m_upload.Cancel();
   m_upload.SetPause(false);
-  if (isCancelled) m_dlgUpload.GetDlgItem(IDC_STOP)->EnableWindow(FALSE);
   return isCancelled;
 }
 
@@ -273,7 +279,7 @@ void CFacebookMainDlg::OnAuthorize() {
   m_dlgAuthorized.ShowSignedOut();
   ShowUser(false);
   m_btnRevoke.ShowWindow(SW_HIDE);
-  SetTimer(m_hWnd, kReadTimer, 1000, nullptr);
+  if (!m_strToken.empty()) SetTimer(m_hWnd, kReadTimer, 1000, nullptr);
 }
 
 void CFacebookMainDlg::OnRevoke() {

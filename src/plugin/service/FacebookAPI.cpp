@@ -92,7 +92,7 @@ int FacebookAPI::GetAlbum(std::u16string token, FacebookAlbum* album) {
   if (int result = HttpGet(u"/" + EscapePathPart(album->id) + u"?", {{u"access_token", token}}, reply))
     return result;
   auto root = JsonReply::Parse(reply);
-  if (!root || !root->IsObject()) return kServiceRefused;
+  if (!root || !root->IsObject() || root->GetValue().empty()) return kServiceRefused;
   ReadAlbum(*root, *album);
   return kServiceOk;
 }

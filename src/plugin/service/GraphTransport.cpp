@@ -2,11 +2,13 @@
 
 #include "plugin/service/ServiceSettings.h"
 
+static const char16_t* s_anyType[] = {u"*/*", nullptr};
+
 GraphRequest::GraphRequest(HINTERNET session, const char16_t* verb, const std::u16string& target)
     : m_connection(InternetConnectW(session, GetServiceSettings().apiHost.c_str(),
                                     INTERNET_DEFAULT_HTTPS_PORT, nullptr, nullptr, INTERNET_SERVICE_HTTP, 0,
                                     0)),
-      m_request(HttpOpenRequestW(m_connection, verb, target.c_str(), nullptr, nullptr, nullptr,
+      m_request(HttpOpenRequestW(m_connection, verb, target.c_str(), nullptr, nullptr, s_anyType,
                                  INTERNET_FLAG_RELOAD | INTERNET_FLAG_SECURE | INTERNET_FLAG_NO_UI, 0)) {}
 
 bool GraphRequest::Send() { return m_request && HttpSendRequestW(m_request, nullptr, 0, nullptr, 0); }

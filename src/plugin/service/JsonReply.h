@@ -12,7 +12,7 @@ class JsonReply {
   static std::optional<JsonReply> Parse(const std::string& text);
   explicit JsonReply(Json::Value value) : m_value(std::move(value)) {}
 
-  bool IsObject() const { return m_value.isObject() && !m_value.empty(); }
+  bool IsObject() const { return m_value.isObject(); }
   // Null for what isn't there.
   JsonReply Get(const char* key) const {
     return JsonReply(m_value.isObject() ? m_value[key] : Json::Value());

@@ -2,6 +2,7 @@
 #include <memory>
 #include <new>
 #include <thread>
+#include <utility>
 
 #include "platform/Files.h"
 #include "platform/Unicode.h"
@@ -104,8 +105,8 @@ int FacebookAPI::UploadPhoto(std::u16string token, std::u16string album, std::u1
     m_strLastErrorMessage = file;
     return kFileUnreadable;
   }
-  // An earlier photo's complaint isn't this one's.
-  m_strLastErrorMessage.clear();
+  // An earlier photo's complaint isn't this one's, should it fail.
+  std::u16string earlier = std::exchange(m_strLastErrorMessage, {});
 
   GraphRequest request(m_hSession, u"POST",
                        u"/" + EscapePathPart(album) + u"/photos?access_token=" + EscapeQueryValue(token));
@@ -122,6 +123,7 @@ int FacebookAPI::UploadPhoto(std::u16string token, std::u16string album, std::u1
     bool isAnswer = GraphRequest::IsReadable(status) && (status < 300 || status >= 400);
     result = isAnswer ? Judge(status, request.ReadReply()) : int{kServiceRefused};
   }
+  if (result == kServiceOk) m_strLastErrorMessage = std::move(earlier);
   transfer.Finish();
   return transfer.IsCancelled() ? int{kServiceRefused} : result;
 }

@@ -14,7 +14,7 @@ static bool IsLocalAddress(const std::u16string& address) {
 bool IsSignInResult(const std::u16string& address) {
   std::u16string folded = platform::FoldCase(address), start = platform::FoldCase(u"https://");
   if (!folded.starts_with(start)) return false;
-  size_t path = folded.find(u'/', start.size());
+  size_t path = folded.find_first_of(u"/\\?#", start.size());
   if (path == folded.npos) return false;
   std::u16string host = folded.substr(start.size(), path - start.size());
   std::u16string name = folded.substr(path, folded.find_first_of(u"?#") - path);

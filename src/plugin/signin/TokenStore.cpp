@@ -22,14 +22,15 @@ std::unique_ptr<CRegistryKey> OpenTokenStoreKey() {
   return std::make_unique<CRegistryKey>(parent, platform::Utf16(name).c_str());
 }
 
-// The digits at the start.
+// The digits at the start. What no clock will ever show is as good as for ever.
 static int64_t ToNumber(const std::u16string& text) {
-  return std::clamp<int64_t>(std::strtoll(platform::Utf8(text).c_str(), nullptr, 10), INT32_MIN, INT32_MAX);
+  constexpr int64_t kForEver = 1'000'000'000'000;
+  return std::clamp<int64_t>(std::strtoll(platform::Utf8(text).c_str(), nullptr, 10), -kForEver, kForEver);
 }
 
-std::u16string ExpiryText(const std::u16string& expiresIn) {
-  int64_t expiry = std::min<int64_t>(ToNumber(expiresIn) + std::time(nullptr), INT32_MAX);
-  return platform::Utf16(std::to_string(expiry));
+// The moment in seconds since 1970, as text.
+static std::u16string ExpiryText(const std::u16string& expiresIn) {
+  return platform::Utf16(std::to_string(ToNumber(expiresIn) + std::time(nullptr)));
 }
 
 static bool ReadText(const CRegistryKey& key, const char16_t* name, std::u16string& text) {

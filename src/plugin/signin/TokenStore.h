@@ -16,9 +16,6 @@ int SaveToken(const std::u16string& expiresIn, const std::u16string& token);
 std::u16string LoadToken();
 void DeleteToken();
 
-// The moment in seconds since 1970, as text.
-std::u16string ExpiryText(const std::u16string& expiresIn);
-
 struct DefaultSettings {
   std::u16string userId, albumId;
   bool createAlbum = false;

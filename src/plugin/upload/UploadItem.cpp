@@ -1,6 +1,6 @@
 #include "plugin/upload/UploadItem.h"
 
-#include <new>
+#include <exception>
 
 #include "metadata/MetadataSets.h"
 #include "platform/GlobalMemory.h"
@@ -32,7 +32,7 @@ bool CUploadItem::GetDescription(std::u16string* description) try {
   if (description->empty() && !m_convertedPath.empty()) QueryHostDescription(m_convertedPath, description);
   if (description->empty()) ReadCaption(m_path, description);
   return true;
-} catch (const std::bad_alloc&) {
+} catch (const std::exception&) {
   return false;
 }
 

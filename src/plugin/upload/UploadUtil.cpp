@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <chrono>
+#include <exception>
 #include <thread>
 #include <utility>
 
@@ -19,7 +20,7 @@ UploadUtil::UploadUtil(const std::vector<HostItem>* items, const HostCallbacks* 
   BuildQueues();
 }
 
-UploadUtil::~UploadUtil() {
+void UploadUtil::Stop() {
   Cancel();
   m_bPause = false;
   std::unique_lock guard(m_workersLock);
@@ -260,7 +261,12 @@ void UploadUtil::UploadFiles() {
       std::this_thread::sleep_for(std::chrono::milliseconds(20));
       continue;
     }
-    if (!UploadOne(file)) return;
+    try {
+      if (!UploadOne(file)) return;
+    } catch (const std::exception&) {
+      // What is wrong with one photo doesn't concern the others.
+      AddFailure(FileNameFromPath(file.GetSource()), {});
+    }
   }
   if (!MayGoOn()) return;
   FailTheRest();

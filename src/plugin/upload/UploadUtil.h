@@ -22,8 +22,7 @@ struct UploadPlan {
 class UploadUtil : public IFacebookUploadCallback {
  public:
   UploadUtil(const std::vector<HostItem>* items, const HostCallbacks* host, IFacebookAPI* api);
-  // Waits for both threads.
-  ~UploadUtil();
+  ~UploadUtil() { Stop(); }
   UploadUtil(const UploadUtil&) = delete;
   UploadUtil& operator=(const UploadUtil&) = delete;
 
@@ -37,6 +36,9 @@ class UploadUtil : public IFacebookUploadCallback {
   void BuildQueues();
   // Also when a thread can't be started: then the files end in the list of failures.
   void Start(UploadPlan plan);
+
+  // Cancels and waits for both threads.
+  void Stop();
 
   bool IsBusy() const { return m_bConverting || m_bUploading; }
   bool IsCancelled() const { return m_state == State::Cancelled; }
