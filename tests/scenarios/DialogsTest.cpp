@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <set>
 
+#include "host/program/MemoryRun.h"
 #include "host/program/ScriptedUser.h"
 #include "platform/Unicode.h"
 #include "platform/controls/ListBox.h"
@@ -287,6 +288,17 @@ TEST_F(DialogsTest, FilesThatAreNoPicturesStayAtHome) {
   WaitForSummary("1 项目被选中");
   m_user.Click(kCancel);
   Upload();
+}
+
+TEST_F(ScenarioTest, WithoutAScreenTheDialogsRunByThemselves) {
+  AddPhoto("a.jpg");
+  std::string notes = m_folder.path + "/photos/notes.txt";
+  tests::WriteText(notes, "no picture");
+  CUploaderModule uploader(MODULE_FILE);
+  EXPECT_TRUE(UploadInMemory(uploader, m_service, m_photos));
+  EXPECT_FALSE(UploadInMemory(uploader, m_service, {notes}));
+  EXPECT_FALSE(UploadInMemory(uploader, m_service, {notes, m_photos[0]}));
+  EXPECT_EQ(m_service.GetAlbums().size(), 2u);
 }
 
 // Whatever happens to a photo, the user hears of it, and no photo is sent twice.
