@@ -10,6 +10,7 @@
 #include <random>
 
 #include "platform/Errors.h"
+#include "platform/Files.h"
 #include "platform/Paths.h"
 
 namespace platform {
@@ -73,6 +74,19 @@ bool StagedFile::Commit(bool replace) {
   if (!done) return FailWithErrno();
   m_name.clear();
   return true;
+}
+
+std::optional<std::string> ReadFileContent(const char16_t* path) {
+  HANDLE file = CreateFileW(path, GENERIC_READ, FILE_SHARE_READ, nullptr, OPEN_EXISTING, 0, nullptr);
+  if (file == INVALID_HANDLE_VALUE) return {};
+  std::string content;
+  char buffer[65536];
+  DWORD size = 0;
+  BOOL isRead;
+  while ((isRead = ReadFile(file, buffer, sizeof buffer, &size, nullptr)) && size > 0)
+    content.append(buffer, size);
+  CloseHandle(file);
+  return isRead ? std::optional(std::move(content)) : std::nullopt;
 }
 
 bool ReplaceFileContent(const char16_t* path, std::string_view content) {

@@ -1,12 +1,17 @@
-// New content for a file, in one step: the old file stays whole until the new one is complete.
+// The whole content of a file, read or replaced in one step: the old file stays whole until the new one is
+// complete.
 #pragma once
 
 #include <sys/types.h>
 
+#include <optional>
 #include <string>
 #include <string_view>
 
 namespace platform {
+
+// None, with the last error set, when the file can't be read to its end.
+std::optional<std::string> ReadFileContent(const char16_t* path);
 
 // Writes a new file beside the old one and renames it over it: a failure (a full disk, a write-protected
 // file) answers false with the last error set and keeps the old content. The file keeps its mode, and a link

@@ -12,7 +12,6 @@
 #include "platform/CaseFold.h"
 #include "platform/CodePages.h"
 #include "platform/Errors.h"
-#include "platform/Files.h"
 
 namespace platform {
 namespace {
@@ -71,17 +70,9 @@ class IniFile {
 };
 
 bool IniFile::Read(const char16_t* path) {
-  HANDLE file = CreateFileW(path, GENERIC_READ, FILE_SHARE_READ, nullptr, OPEN_EXISTING, 0, nullptr);
-  if (file == INVALID_HANDLE_VALUE) return GetLastError() == ERROR_FILE_NOT_FOUND;
-  std::string content;
-  char buffer[4096];
-  DWORD size = 0;
-  BOOL isRead;
-  while ((isRead = ReadFile(file, buffer, sizeof buffer, &size, nullptr)) && size > 0)
-    content.append(buffer, size);
-  CloseHandle(file);
-  if (!isRead) return false;
-
+  auto file = ReadFileContent(path);
+  if (!file) return GetLastError() == ERROR_FILE_NOT_FOUND;
+  std::string& content = *file;
   for (auto encoding : {Encoding::Utf8, Encoding::Utf16, Encoding::Utf16Swapped}) {
     if (content.starts_with(kMarks[static_cast<int>(encoding)])) m_encoding = encoding;
   }

@@ -85,21 +85,10 @@ struct Place {
 
 // Empty when there is no list, none when there is one that can't be read.
 std::optional<std::string> ReadList(const std::u16string& path) {
-  HANDLE file = CreateFileW(path.c_str(), GENERIC_READ, FILE_SHARE_READ, nullptr, OPEN_EXISTING, 0, nullptr);
-  if (file == INVALID_HANDLE_VALUE) {
-    DWORD error = GetLastError();
-    if (error == ERROR_FILE_NOT_FOUND || error == ERROR_PATH_NOT_FOUND) return "";
-    return {};
-  }
-  std::string text;
-  char buffer[65536];
-  DWORD size = 0;
-  BOOL isRead;
-  while ((isRead = ReadFile(file, buffer, sizeof buffer, &size, nullptr)) && size > 0)
-    text.append(buffer, size);
-  CloseHandle(file);
-  if (!isRead) return {};
-  return text;
+  auto text = platform::ReadFileContent(path.c_str());
+  bool isMissing =
+      !text && (GetLastError() == ERROR_FILE_NOT_FOUND || GetLastError() == ERROR_PATH_NOT_FOUND);
+  return isMissing ? "" : text;
 }
 
 void SetHidden(const std::u16string& path, BOOL hidden) {
@@ -147,10 +136,8 @@ BOOL WriteFileDescription(const char16_t* path, const char* description, BOOL hi
   std::string content;
   for (std::string_view raw : SplitLines(*text)) {
     auto line = ParseLine(raw);
-    if (!line) {  // not ours to judge
+    if (!line || _stricmp(line->name.c_str(), place.name.c_str()) != 0) {
       content.append(raw).append("\r\n");
-    } else if (_stricmp(line->name.c_str(), place.name.c_str()) != 0) {
-      content += FormatLine(line->name, SkipSpaces(line->rest));
     } else {
       isFound = true;
       if (!isRemoved) content += FormatLine(line->name, stored);

@@ -3,6 +3,7 @@
 #include <string>
 
 #include "platform/Errors.h"
+#include "platform/Paths.h"
 #include "platform/Volumes.h"
 
 static std::u16string RootOf(int drive) { return {static_cast<char16_t>('A' + drive), u':', u'\\'}; }
@@ -20,7 +21,7 @@ BOOL IsCDRomDrive(int drive) { return GetDriveTypeW(RootOf(drive).c_str()) == DR
 BOOL GetDiskSpaceOfPath(const char16_t* path, uint64_t* freeToCaller, uint64_t* total) {
   ULARGE_INTEGER available, size;
   // Not simply the root: another disk may be mounted on the way to the path.
-  std::u16string folder = *path ? path : u".";
+  std::u16string folder = platform::FullPath(*path ? path : u".");
   while (!GetDiskFreeSpaceExW(folder.c_str(), &available, &size, nullptr)) {
     bool missing = GetLastError() == ERROR_FILE_NOT_FOUND || GetLastError() == ERROR_PATH_NOT_FOUND;
     if (!missing || folder.size() < 2) return FALSE;

@@ -46,8 +46,8 @@ TEST(DescriptionFile, FindsTheLineOfAFile) {
 
 TEST(DescriptionFile, ChangesOneLineAndKeepsTheOthers) {
   Folder folder;
-  std::string others =
-      "\"open\r\n\"my cat.jpg\" Asleep \4\xC2 data\r\nlong " + std::string(9000, 'x') + "\r\n";
+  std::string others = "\"open\r\n\"\" no name\r\n\"my cat.jpg\"  Asleep \4\xC2 data\r\nlong " +
+                       std::string(9000, 'x') + "\r\n";
   folder.Fill(others + "a.jpg Old\r\n");
 
   EXPECT_TRUE(folder.Write(u"A.JPG", "New"));

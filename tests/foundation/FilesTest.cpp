@@ -100,7 +100,8 @@ TEST_F(WholeFiles, SpaceIsThatOfThePathsOwnDisk) {
   ASSERT_TRUE(GetDiskSpaceOfPath(later.c_str(), &free, &total));
   EXPECT_EQ(total, std::filesystem::space(folder.path).capacity);
   EXPECT_LE(free, total);
-  EXPECT_TRUE(GetDiskSpaceOfPath(u"", nullptr, nullptr));
+  for (const char16_t* current : {u"", u"not\\yet"})
+    EXPECT_TRUE(GetDiskSpaceOfPath(current, nullptr, nullptr));
   EXPECT_FALSE(GetDiskSpaceOfPath(u"D:\\a", &free, &total));
   EXPECT_FALSE(GetDiskSpaceOfPath(u"\\\\server\\share\\a", &free, &total));
 
