@@ -98,7 +98,8 @@ class Thread : public Waitable {
     std::unique_lock lock(m_lock);
     m_changed.wait(lock, [this] { return m_systemId != 0; });
     if (m_state == State::Ended) return Fail(ERROR_INVALID_HANDLE, false);
-    if (setpriority(PRIO_PROCESS, m_systemId, -5 * priority) == 0) return true;
+    int usual = getpriority(PRIO_PROCESS, getpid());  // the whole process may run at a lower one
+    if (setpriority(PRIO_PROCESS, m_systemId, usual - 5 * priority) == 0) return true;
     return Fail(ErrorFromErrno(errno), false);
   }
 

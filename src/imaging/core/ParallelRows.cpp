@@ -14,6 +14,9 @@ namespace {
 // Measured on 8 cores: below this, starting the threads costs more than they save.
 constexpr int64_t kPixelsPerThread = 64 * 1024;
 
+// Small blocks, so that nobody waits long for a thread that the machine holds up.
+constexpr int kBlocksPerThread = 16;
+
 #ifndef _OPENMP
 thread_local int t_thread = 0;
 #endif
@@ -62,25 +65,31 @@ int ThreadsForPixels(int64_t pixels) {
 
 bool ParallelRows(const RowLoop& loop, const std::function<void(int row, int thread)>& body) {
   std::atomic<bool> stopped = false;
-  std::atomic<int> finished = 0;
-  auto runBlock = [&](int thread, int threads) {
-    int first = static_cast<int>(int64_t{loop.count} * thread / threads);
-    int end = static_cast<int>(int64_t{loop.count} * (thread + 1) / threads);
+  std::atomic<int> finished = 0, taken = 0;
+  int threads = std::min(loop.threads > 0 ? loop.threads : GetOmpMaxThreads(), std::max(loop.count, 1));
+  const int blockRows = std::max(1, loop.count / (threads * kBlocksPerThread));
+  auto runBlocks = [&](int thread, int started) {
     try {
-      for (int row = first; row < end && !stopped.load(std::memory_order_relaxed); ++row) {
-        body(row, thread);
-        int done = finished.fetch_add(1, std::memory_order_relaxed) + 1;
-        if (thread == 0 && loop.report && !loop.report(row, done)) stopped = true;
+      // Everybody begins with a block of their own, so that the first rows are the caller's.
+      for (int block = thread;; block = started + taken++) {
+        int64_t first = int64_t{block} * blockRows, end = std::min<int64_t>(first + blockRows, loop.count);
+        if (first >= end) return;
+        for (int row = static_cast<int>(first); row < end; ++row) {
+          if (stopped.load(std::memory_order_relaxed)) return;
+          body(row, thread);
+          if (!loop.report) continue;  // a count that all threads share costs more than a short row
+          int done = finished.fetch_add(1, std::memory_order_relaxed) + 1;
+          if (thread == 0 && !loop.report(row, done)) stopped = true;
+        }
       }
     } catch (...) {
       stopped = true;  // nothing may leave a parallel region
     }
   };
-  int threads = std::min(loop.threads > 0 ? loop.threads : GetOmpMaxThreads(), std::max(loop.count, 1));
   if (threads == 1) {
-    runBlock(0, 1);
+    runBlocks(0, 1);
   } else {
-    OnThreads(threads, runBlock);
+    OnThreads(threads, runBlocks);
   }
   return !stopped;
 }

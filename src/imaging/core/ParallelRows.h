@@ -1,5 +1,5 @@
-// The one parallel loop of the imaging library. Rows are shared out in blocks that follow one another, so
-// that each thread walks through memory of its own.
+// The one parallel loop of the imaging library. Each thread takes a few neighbouring rows at a time, for as
+// long as there are any.
 #pragma once
 
 #include <functional>
