@@ -3,7 +3,9 @@
 #include <gtest/gtest.h>
 
 #include <atomic>
+#include <chrono>
 #include <stdexcept>
+#include <thread>
 #include <vector>
 
 namespace {
@@ -38,6 +40,22 @@ TEST(ParallelRows, ReportFromTheFirstThreadAndStopAtItsWord) {
   EXPECT_FALSE(ParallelRows({.count = 100000, .report = report}, [&](int, int) { ++worked; }));
   EXPECT_EQ(reports, 3);
   EXPECT_LT(worked, 100000);
+}
+
+TEST(ParallelRows, HelpAThreadThatIsHeldUp) {
+  if (GetOmpMaxThreads() == 1) GTEST_SKIP() << "nobody else is there";
+  std::atomic<int> worked = 0;
+  int doneMeanwhile = 0;
+  ParallelRows(1000, [&](int row, int thread) {
+    if (row == 0) {
+      EXPECT_EQ(thread, 0) << "the first row is the caller's";
+      auto patience = std::chrono::steady_clock::now() + std::chrono::seconds(5);
+      while (worked < 900 && std::chrono::steady_clock::now() < patience) std::this_thread::yield();
+      doneMeanwhile = worked;
+    }
+    ++worked;
+  });
+  EXPECT_GE(doneMeanwhile, 900);
 }
 
 TEST(ParallelRows, TurnAnExceptionIntoFailure) {

@@ -26,6 +26,7 @@ std::string Color(const CDIBHandle& dib, int x, int y) {
 // Every depth into every kind of target: a flat picture stays flat, in the format that is due.
 TEST_F(ScaleDIB, KeepsColoursInEveryDirection) {
   const RGBQUAD colors[256] = {{0, 0, 0, 0}, {10, 20, 30, 0}};
+  const RGBQUAD fromWhite[] = {{255, 255, 255, 0}, {180, 180, 180, 0}};
   struct {
     const char* name;
     DIBShape shape;
@@ -36,6 +37,13 @@ TEST_F(ScaleDIB, KeepsColoursInEveryDirection) {
   } rows[] = {
       {"24", {.bits = 24}, {1, 2, 3}, false, "1 2 3", kFormat24, kFormat24},
       {"grey", {.bits = 8}, {77}, false, "77 77 77", kFormatGrey8, kFormat24},
+      {"greys of a table",
+       {.bits = 8, .colors = 2, .palette = fromWhite},
+       {1},
+       false,
+       "180 180 180",
+       kFormatGrey8,
+       kFormat24},
       {"grey as colour", {.bits = 8}, {77}, true, "77 77 77", kFormat24, kFormat24},
       {"palette",
        {.bits = 8, .colors = 256, .palette = colors},

@@ -14,8 +14,11 @@ namespace {
 // Measured on 8 cores: below this, starting the threads costs more than they save.
 constexpr int64_t kPixelsPerThread = 64 * 1024;
 
-// Small blocks, so that nobody waits long for a thread that the machine holds up.
-constexpr int kBlocksPerThread = 16;
+// What a thread has to do goes in blocks, so that others can help when the machine holds it up.
+constexpr int kBlocksPerShare = 32;
+struct alignas(64) Share {
+  std::atomic<int> taken = 1;  // the first block is its owner's in any case
+};
 
 #ifndef _OPENMP
 thread_local int t_thread = 0;
@@ -65,31 +68,37 @@ int ThreadsForPixels(int64_t pixels) {
 
 bool ParallelRows(const RowLoop& loop, const std::function<void(int row, int thread)>& body) {
   std::atomic<bool> stopped = false;
-  std::atomic<int> finished = 0, taken = 0;
+  std::atomic<int> finished = 0;
   int threads = std::min(loop.threads > 0 ? loop.threads : GetOmpMaxThreads(), std::max(loop.count, 1));
-  const int blockRows = std::max(1, loop.count / (threads * kBlocksPerThread));
-  auto runBlocks = [&](int thread, int started) {
+  std::vector<Share> shares(threads);
+
+  auto runRows = [&](int first, int end, int thread) {
+    for (int row = first; row < end && !stopped.load(std::memory_order_relaxed); ++row) {
+      body(row, thread);
+      if (!loop.report) continue;  // a count that all threads share costs more than a short row
+      int done = finished.fetch_add(1, std::memory_order_relaxed) + 1;
+      if (thread == 0 && !loop.report(row, done)) stopped = true;
+    }
+  };
+  auto work = [&](int thread, int started) {
+    const int blockRows = std::max(1, loop.count / (started * kBlocksPerShare));
+    auto startOf = [&](int share) { return static_cast<int>(int64_t{loop.count} * share / started); };
     try {
-      // Everybody begins with a block of their own, so that the first rows are the caller's.
-      for (int block = thread;; block = started + taken++) {
-        int64_t first = int64_t{block} * blockRows, end = std::min<int64_t>(first + blockRows, loop.count);
-        if (first >= end) return;
-        for (int row = static_cast<int>(first); row < end; ++row) {
-          if (stopped.load(std::memory_order_relaxed)) return;
-          body(row, thread);
-          if (!loop.report) continue;  // a count that all threads share costs more than a short row
-          int done = finished.fetch_add(1, std::memory_order_relaxed) + 1;
-          if (thread == 0 && !loop.report(row, done)) stopped = true;
-        }
+      // The own share first, then what the others have left.
+      for (int i = 0; i < started; ++i) {
+        int share = (thread + i) % started, first = startOf(share), end = startOf(share + 1);
+        int block = i == 0 ? 0 : shares[share].taken++;
+        for (; block < (end - first + blockRows - 1) / blockRows; block = shares[share].taken++)
+          runRows(first + block * blockRows, std::min(first + (block + 1) * blockRows, end), thread);
       }
     } catch (...) {
       stopped = true;  // nothing may leave a parallel region
     }
   };
   if (threads == 1) {
-    runBlocks(0, 1);
+    work(0, 1);
   } else {
-    OnThreads(threads, runBlocks);
+    OnThreads(threads, work);
   }
   return !stopped;
 }

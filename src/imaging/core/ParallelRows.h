@@ -1,5 +1,5 @@
-// The one parallel loop of the imaging library. Each thread takes a few neighbouring rows at a time, for as
-// long as there are any.
+// The one parallel loop of the imaging library. Each thread has a share of neighbouring rows, so that it
+// walks through memory of its own, and helps the others once that is done.
 #pragma once
 
 #include <functional>

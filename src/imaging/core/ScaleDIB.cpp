@@ -2,6 +2,7 @@
 
 #include "imaging/core/AreaSampler.h"
 #include "imaging/core/ConvertDIB.h"
+#include "imaging/core/GreyRamp.h"
 #include "imaging/core/ParallelRows.h"
 #include "imaging/core/ResampleDIB.h"
 #include "imaging/processing/Resample.h"
@@ -22,13 +23,6 @@ struct ReaderGrey16 {
   }
 };
 
-// Greys of a table, in the first channel only.
-struct ReaderGrey8 {
-  static constexpr int kDepth = 8;
-  const RGBQUAD* colors;
-  BgrSum operator()(const BYTE* row, int x) const { return {colors[row[x]].rgbRed, 0, 0}; }
-};
-
 CAreaSampler MakeSampler(const CDIB& source, const CDIB& target) {
   return CAreaSampler({.bits = source.GetBits(),
                        .stride = source.GetStride(),
@@ -44,19 +38,13 @@ RowLoop LoopOver(const CDIB& target) {
           .threads = ThreadsForPixels(int64_t{target.GetWidth()} * target.GetHeight())};
 }
 
-CDIBHandle ShrinkGreyDIB(const CDIBHandle& source, SIZE size) {
+CDIBHandle ShrinkGreyDIB(const CDIBHandle& anySource, SIZE size) {
+  CDIBHandle source = MakeGreysDirect(anySource);
   CDIBHandle target = NewDIB({.width = size.cx, .height = size.cy, .bits = 8});
-  if (!target) return {};
+  if (!source || !target) return {};
   CAreaSampler sampler = MakeSampler(*source, *target);
-  const RGBQUAD* colors = source->GetPalette();
-  bool isRamp = true;
-  for (int i = 0; i < 256; ++i) isRamp = isRamp && colors[i].rgbRed == i;
-  bool done = ParallelRows(LoopOver(*target), [&](int y, int) {
-    BYTE* row = target->GetRow(y);
-    if (isRamp) return sampler.SampleRowGrey(y, row);
-    sampler.SampleRow(ReaderGrey8{colors}, y,
-                      [row](int x, const BgrSum& pixel) { row[x] = static_cast<BYTE>(pixel.blue); });
-  });
+  bool done =
+      ParallelRows(LoopOver(*target), [&](int y, int) { sampler.SampleRowGrey(y, target->GetRow(y)); });
   return done ? target : CDIBHandle();
 }
 

@@ -179,8 +179,8 @@ bool IP_RotateRightAngle(const CDIBHandle& source, const CDIBHandle& result, int
 bool IP_RotateRightAngleBits(const BITMAPINFOHEADER* sourceHeader, const BYTE* sourceBits,
                              const BITMAPINFOHEADER* resultHeader, BYTE* resultBits, int angle,
                              const PercentProgress& progress) {
-  if (sourceHeader->biHeight < 0 || resultHeader->biHeight < 0)
-    return false;  // these would turn the other way
+  // Negative heights would turn the other way.
+  if (sourceHeader->biWidth < 0 || sourceHeader->biHeight < 0 || resultHeader->biHeight < 0) return false;
   return Rotate(PictureOf(*sourceHeader, sourceBits), PictureOf(*resultHeader, resultBits), angle, 1,
                 progress);
 }

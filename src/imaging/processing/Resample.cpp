@@ -6,6 +6,7 @@
 #include "foundation/FeatureTable.h"
 #include "imaging/core/ConvertDIB.h"
 #include "imaging/core/DIBFactory.h"
+#include "imaging/core/GreyRamp.h"
 #include "imaging/core/ParallelRows.h"
 #include "imaging/processing/KernelResampler.h"
 
@@ -62,9 +63,11 @@ CResample::CResample() {
   m_nMaxThreads = 2;
 }
 
-CDIBHandle CResample::Process(const CDIBHandle& source, const CFilterParams* filterParams) {
+CDIBHandle CResample::Process(const CDIBHandle& anySource, const CFilterParams* filterParams) {
   const CResampleParams& params = ResampleParams(filterParams);
   if (params.width < 1 || params.height < 1) return {};
+  CDIBHandle source = anySource->GetPixelFormat() == kFormatGrey8 ? MakeGreysDirect(anySource) : anySource;
+  if (!source) return {};
   if (params.method == kResampleNearestGrey && source->GetPixelFormat() == kFormatGrey8)
     return ResampleNearestGrey(source, params);
   if (params.method == kResampleSeparable && params.width >= 8 && params.height >= 8)
