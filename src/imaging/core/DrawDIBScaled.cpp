@@ -6,16 +6,14 @@
 
 #include "imaging/core/AreaSampler.h"
 #include "imaging/core/ColorTransform.h"
+#include "imaging/core/DIB.h"
 #include "imaging/core/GammaTable.h"
 #include "imaging/core/ParallelRows.h"
-#include "imaging/core/PixelFormat.h"
 #include "platform/gdi/Blits.h"
 #include "platform/gdi/DeviceContexts.h"
 #include "platform/gdi/Palettes.h"
 
 namespace {
-
-int StrideOf(int64_t width, int depth) { return static_cast<int>((width * depth + 31) / 32 * 4); }
 
 void Put(BYTE* row, int x, const BgrSum& pixel) {
   row[3 * x] = static_cast<BYTE>(pixel.blue);
@@ -26,12 +24,13 @@ void Put(BYTE* row, int x, const BgrSum& pixel) {
 // The pixels to draw, 24 bits each. Row 0 lies last in memory; the rows to spare come before all others.
 struct Drawing {
   Drawing(const DrawPlace& place, int spareRows)
-      : width(place.width), height(place.height), spare(spareRows), stride(StrideOf(width, 24)) {
-    memory.reset(AllocatePixels(static_cast<size_t>(stride) * (height + spare)));
+      : width(place.width), height(place.height), spare(spareRows), stride(RowBytes(width, 24)) {
+    memory.reset(AllocatePixels(stride * (height + spare)));
   }
-  BYTE* Row(int y) const { return memory.get() + static_cast<ptrdiff_t>(stride) * (height + spare - 1 - y); }
+  BYTE* Row(int y) const { return memory.get() + stride * (height + spare - 1 - y); }
 
-  int width, height, spare, stride;
+  int width, height, spare;
+  int64_t stride;
   PixelBlock memory;
 };
 
@@ -49,8 +48,8 @@ int FirstRow(const DrawSource& source, const DrawPart& part) {
   return part.fromTop ? source.header->biHeight - part.y - part.height : part.y;
 }
 
-int SourceStride(const DrawSource& source) {
-  return StrideOf(source.header->biWidth, source.header->biBitCount);
+int64_t SourceStride(const DrawSource& source) {
+  return RowBytes(source.header->biWidth, source.header->biBitCount);
 }
 
 RowLoop LoopOver(int rows, const DrawPlace& place) {
@@ -82,7 +81,7 @@ int Finish(const DrawPlace& place, const DrawPart& part, const Drawing& drawing,
   BYTE* first = drawing.Row(drawing.height - 1);
   // Without its transform the picture is still better than none.
   if (corrections.transform)
-    corrections.transform->Apply(first, drawing.height, drawing.width, drawing.stride);
+    corrections.transform->Apply(first, drawing.height, drawing.width, static_cast<int>(drawing.stride));
   BITMAPINFO info = {};
   info.bmiHeader = {.biSize = sizeof info.bmiHeader,
                     .biWidth = drawing.width,
@@ -182,13 +181,14 @@ int DrawDIBEnlarged(const DrawPlace& place, const DrawSource& source, const Draw
   const std::vector<int> columns = MakeCountMap(place.width, part.width);
   const std::vector<int> rows = Starts(MakeCountMap(place.height, part.height));
   const auto* bits = static_cast<const BYTE*>(source.bits);
-  int stride = SourceStride(source), top = FirstRow(source, part);
+  const int64_t stride = SourceStride(source);
+  int top = FirstRow(source, part);
   int lastColumn = source.header->biWidth - 1, lastRow = source.header->biHeight - 1;
 
   bool done = false;
   WithPixelReader(source.header->biBitCount, source.colors, [&](const auto& read) {
     done = ParallelRows(LoopOver(part.height + 1, place), [&](int y, int) {
-      const BYTE* from = bits + static_cast<ptrdiff_t>(stride) * std::min(top + y, lastRow);
+      const BYTE* from = bits + stride * std::min(top + y, lastRow);
       BYTE* to = drawing.Row(rows[y]);
       for (int x = 0; x < part.width; ++x) {
         BgrSum pixel = read(from, part.x + x), next = read(from, std::min(part.x + x + 1, lastColumn));
@@ -218,11 +218,12 @@ int DrawDIBReplicated(const DrawPlace& place, const DrawSource& source, const Dr
   const std::vector<int> columns = Starts(MakeCountMap(place.width, part.width));
   const std::vector<int> rows = Starts(MakeCountMap(place.height, part.height));
   const auto* bits = static_cast<const BYTE*>(source.bits);
-  int stride = SourceStride(source), top = FirstRow(source, part);
+  const int64_t stride = SourceStride(source);
+  int top = FirstRow(source, part);
 
   bool known = WithPixelReader(source.header->biBitCount, source.colors, [&](const auto& read) {
     for (int y = 0; y < part.height; ++y) {
-      const BYTE* from = bits + static_cast<ptrdiff_t>(stride) * (top + y);
+      const BYTE* from = bits + stride * (top + y);
       BYTE* to = drawing.Row(rows[y]);
       for (int x = 0; x < part.width; ++x) {
         BgrSum pixel = read(from, part.x + x);
