@@ -43,7 +43,8 @@ HANDLE CreateFileW(const char16_t* path, DWORD access, DWORD, SECURITY_ATTRIBUTE
   int flags = O_CLOEXEC | (!write ? O_RDONLY : access & GENERIC_READ ? O_RDWR : O_WRONLY);
   switch (disposition) {
     case CREATE_NEW: flags |= O_CREAT | O_EXCL; break;
-    case CREATE_ALWAYS: flags |= O_CREAT; break;
+    case CREATE_ALWAYS:
+    case OPEN_ALWAYS: flags |= O_CREAT; break;
     case OPEN_EXISTING: break;
     default: return Fail(ERROR_INVALID_PARAMETER, failed);
   }

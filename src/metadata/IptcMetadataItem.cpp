@@ -4,8 +4,8 @@
 
 #include "foundation/Containers.h"
 #include "metadata/MetadataItems.h"
+#include "metadata/TextScan.h"
 #include "platform/Format.h"
-#include "platform/Numbers.h"
 #include "platform/Unicode.h"
 
 namespace {
@@ -97,9 +97,7 @@ Text Join(const IptcMetadataItem& item, uint32_t room, Text (*convert)(std::stri
   return joined;
 }
 
-int ReadNumber(std::string_view text, size_t at, size_t digits) {
-  return _wtoi(platform::Utf16(text.substr(at, digits)).c_str());
-}
+int ReadPart(std::string_view text, size_t at, size_t digits) { return ReadNumber(text.substr(at, digits)); }
 
 }  // namespace
 
@@ -131,19 +129,19 @@ int IptcMetadataItem::GetText(char16_t* out, uint32_t outLength) const {
 int IptcMetadataItem::GetDate(SYSTEMTIME* out) const {
   *out = {};
   if (!IsDate(key) || count != 1 || !value.text || std::strlen(value.text) != 8) return 0;
-  out->wYear = static_cast<WORD>(ReadNumber(value.text, 0, 4));
-  out->wMonth = static_cast<WORD>(ReadNumber(value.text, 4, 2));
-  out->wDay = static_cast<WORD>(ReadNumber(value.text, 6, 2));
+  out->wYear = static_cast<WORD>(ReadPart(value.text, 0, 4));
+  out->wMonth = static_cast<WORD>(ReadPart(value.text, 4, 2));
+  out->wDay = static_cast<WORD>(ReadPart(value.text, 6, 2));
   return 1;
 }
 
 int IptcMetadataItem::GetTime(SYSTEMTIME* out, int* utcOffsetMinutes) const {
   *out = {};
   if (!IsTime(key) || count != 1 || !value.text || std::strlen(value.text) != 11) return 0;
-  out->wHour = static_cast<WORD>(ReadNumber(value.text, 0, 2));
-  out->wMinute = static_cast<WORD>(ReadNumber(value.text, 2, 2));
-  out->wSecond = static_cast<WORD>(ReadNumber(value.text, 4, 2));
-  int minutes = ReadNumber(value.text, 7, 2) * 60 + ReadNumber(value.text, 9, 2);
+  out->wHour = static_cast<WORD>(ReadPart(value.text, 0, 2));
+  out->wMinute = static_cast<WORD>(ReadPart(value.text, 2, 2));
+  out->wSecond = static_cast<WORD>(ReadPart(value.text, 4, 2));
+  int minutes = ReadPart(value.text, 7, 2) * 60 + ReadPart(value.text, 9, 2);
   *utcOffsetMinutes = value.text[6] == '-' ? -minutes : minutes;
   return 1;
 }

@@ -38,7 +38,7 @@ MediaMetadataItem* GetMediaFromMetadataList(MD_MetadataList* list) {
 
 int GetDwordFromMetadataList(MD_MetadataList* list) {
   if (!list) return 0;
-  auto* value = FindBlob<int>(list, MetadataType::IptcPrecedence, nullptr);
+  auto* value = FindBlob<int>(list, MetadataType::IptcPrecedence, nullptr, sizeof(int));
   return value ? *value : -1;
 }
 

@@ -1,7 +1,5 @@
 #include "plugins/DecoderPlugIn.h"
 
-#include <algorithm>
-
 #include "plugins/NarrowText.h"
 #include "plugins/Quarantine.h"
 
@@ -16,7 +14,7 @@ int ID_PlugIn::OpenImage(const IDP_OpenRequestS& request, void** image) {
   WideOrNarrow<const IDP_OpenRequestS*, void**> open(*library, "IDP_OpenImageW", "IDP_OpenImage");
   int result = 0;
   if (!Run(*library, [&] { result = open.function(open.isWide ? &request : &narrow, image); })) {
-    HandleCrashOnFile(request.name);
+    HandleCrashOnFile(*library, request.name);
     return kCrashed;
   }
   if (result == 0) Quarantine::Get().RegisterOpenImage(*image, request);
@@ -24,9 +22,15 @@ int ID_PlugIn::OpenImage(const IDP_OpenRequestS& request, void** image) {
 }
 
 int ID_PlugIn::CloseImage(void* image) {
-  int result = CallForImage(PlugInEntry<void*>{"IDP_CloseImage"}, image);
-  if (result != GetKind().missing) Quarantine::Get().UnregisterOpenImage(image);
-  return result;
+  // Forgotten first: once it is closed, another thread's image may get the same handle.
+  const std::u16string path = Quarantine::Get().UnregisterOpenImage(image);
+  std::shared_ptr<CPlugInLibrary> library = Acquire();
+  if (!library) return GetKind().failed;
+  auto* close = reinterpret_cast<int (*)(void*)>(FindEntry(*library, "IDP_CloseImage"));
+  int result = 0;
+  if (Run(*library, [&] { result = close(image); })) return result;
+  HandleCrashOnFile(*library, path.c_str());
+  return GetKind().failed;
 }
 
 int ID_PlugIn::GetColorProfile(void* image, const IDP_ColorProfileRequestS& request) {
@@ -41,7 +45,7 @@ int ID_PlugIn::GetColorProfile(void* image, const IDP_ColorProfileRequestS& requ
   if (!ask.function) return GetKind().missing;
   int result = 0;
   if (Run(*library, [&] { result = ask.function(image, ask.isWide ? &request : &narrow); })) return result;
-  HandleCrash(image);
+  HandleCrash(library.get(), image);
   return kCrashed;
 }
 
@@ -55,21 +59,12 @@ int ID_PlugIn::GetRAWRotateInfo(void* image, void* first, void* second) {
   return CallForImage(PlugInEntry<void*, void*, void*>{"IDP_GetRAWRotateInfo", -1}, image, first, second);
 }
 
-bool ID_PlugIn::SupportsMetadata(DWORD formatId, const GUID& kind) {
-  int32_t count = 0;
-  const GUID* kinds = nullptr;
-  if (Call(IDP_GetSupportedMetadata, formatId, &count, &kinds) != 0 || count < 1 || !kinds) return false;
-  return std::find(kinds, kinds + count, kind) != kinds + count;
-}
-
-int ID_PlugIn::Complete(PlugInDescription& description) {
-  std::shared_ptr<CPlugInLibrary> library = Acquire();
-  if (!library) return GetKind().failed;
-  if (!FindEntry(*library, IDP_GetSupportedMetadata.name)) return 0;
+int ID_PlugIn::Complete(CPlugInLibrary& library, PlugInDescription& description) {
+  if (!FindEntry(library, IDP_GetSupportedMetadata.name)) return 0;
   for (IDP_FormatInfoS& format : description.formats) {
     int32_t count = 0;
     const GUID* kinds = nullptr;
-    int result = CallIn(*library, nullptr, IDP_GetSupportedMetadata, format.id, &count, &kinds);
+    int result = CallIn(library, nullptr, IDP_GetSupportedMetadata, format.id, &count, &kinds);
     if (result != 0) return result;
     if (count > 0 && kinds) format.metadataKinds.assign(kinds, kinds + count);
   }

@@ -40,8 +40,10 @@ class ID_PlugIn : public PlugIn {
   int IsAutoRotated(void* image);
   int GetRAWRotateInfo(void* image, void* first, void* second);
 
-  bool SupportsMetadata(DWORD formatId, const GUID& kind);
+  bool SupportsMetadata(DWORD formatId, const GUID& kind) {
+    return HasMetadataKind(IDP_GetSupportedMetadata, formatId, kind);
+  }
 
  protected:
-  int Complete(PlugInDescription& description) override;
+  int Complete(CPlugInLibrary& library, PlugInDescription& description) override;
 };

@@ -1,7 +1,5 @@
 #include "plugins/EncoderPlugIn.h"
 
-#include <algorithm>
-
 #include "platform/Strings.h"
 #include "plugins/NarrowText.h"
 
@@ -39,13 +37,6 @@ std::vector<IEP_FormatInfoS> IE_PlugIn::GetFormats() const {
   return formats;
 }
 
-bool IE_PlugIn::SupportsMetadata(DWORD formatId, const GUID& kind) {
-  int32_t count = 0;
-  const GUID* kinds = nullptr;
-  if (Call(IEP_GetSupportedMetadata, formatId, &count, &kinds) != 0 || count < 1 || !kinds) return false;
-  return std::find(kinds, kinds + count, kind) != kinds + count;
-}
-
 bool IE_PlugIn::ShowsFormat(const char* shortName) const {
   return m_ownFormatAllowed || _stricmp(shortName, "mivo") != 0;
 }
@@ -61,7 +52,7 @@ int IE_PlugIn::CallEncode(const char* name, const Wide& wide, const Narrow& narr
   int result = 0;
   if (Run(*library, [&] { result = encode.isWide ? wide(encode.function) : narrow(encode.function); }))
     return result;
-  HandleCrash(nullptr);
+  HandleCrash(library.get(), nullptr);
   return GetKind().failed;
 }
 

@@ -24,7 +24,9 @@ class IE_PlugIn : public PlugIn {
       : PlugIn(kEncoderKind, std::move(path)), m_ownFormatAllowed(ownFormatAllowed) {}
 
   std::vector<IEP_FormatInfoS> GetFormats() const;
-  bool SupportsMetadata(DWORD formatId, const GUID& kind);
+  bool SupportsMetadata(DWORD formatId, const GUID& kind) {
+    return HasMetadataKind(IEP_GetSupportedMetadata, formatId, kind);
+  }
 
   // What stands for the picture and its settings is between the caller and the module.
   int ImageEncode(const IEP_TargetS& target, void* image, void* settings, const IEP_EncodeInfoS& info,

@@ -43,10 +43,12 @@ bool QueryMetadataWriteSupport(const char16_t* path, std::span<const GUID> kinds
   if (ToLower(extension).find(u"tif") != std::u16string::npos) {
     if (IE_PlugIn* rawEncoder = FindEncoderForRawTiff(path, &formatIndex)) encoder = rawEncoder;
   }
-  if (!encoder || !encoder->GetDescription()) return false;
+  std::vector<IEP_FormatInfoS> formats;
+  if (encoder) formats = encoder->GetFormats();
+  if (static_cast<size_t>(formatIndex) >= formats.size()) return false;
   if (isRawFamily) *isRawFamily = IsDngEncoderPlugIn(encoder) || IsRawDecoderPlugIn(encoder);
 
-  const DWORD formatId = encoder->GetFormats().at(formatIndex).id;
+  const DWORD formatId = formats[formatIndex].id;
   int32_t count = 0;
   const GUID* native = nullptr;
   if (nativeOnly) {

@@ -4,6 +4,7 @@
 
 #include "foundation/DebugOutput.h"
 #include "foundation/ResourceStrings.h"
+#include "foundation/ShellIcons.h"
 #include "platform/CodePages.h"
 #include "platform/Strings.h"
 #include "plugins/InfoCache.h"
@@ -14,9 +15,6 @@
 
 PlugInSettings g_plugInSettings;
 
-// Where the host's standard formats come from. Its crashes are never shown to the user.
-static constexpr char16_t kStandardModule[] = u"IDE_QELStd.qpx";
-
 class CPlugInLibrary {
  public:
   CPlugInLibrary(HMODULE module, const PlugInKind& kind, const char16_t* fileName)
@@ -24,8 +22,8 @@ class CPlugInLibrary {
 
   ~CPlugInLibrary() {
     // What crashed is neither called again nor unmapped: its locks and its items may still be around.
+    if (!abandoned) Free();
     if (abandoned) return;
-    if (initialised && !RunFree()) return;
     DebugPrintf(u"PIM: Unloading %s\n", m_fileName.c_str());
     FreeLibrary(module);
   }
@@ -42,20 +40,19 @@ class CPlugInLibrary {
     });
   }
 
+  // Tells the module, once, that it is needed no more. False when it crashed.
+  bool Free() {
+    if (!initialised.exchange(false)) return true;
+    auto* function = reinterpret_cast<int (*)()>(FindOwn("Free"));
+    return !function || PlugIn::Run(*this, [function] { function(); });
+  }
+
   const HMODULE module;
   const PlugInKind& kind;
   std::atomic<bool> initialised = false;
   std::atomic<bool> abandoned = false;
 
  private:
-  bool RunFree() const {
-    auto* function = reinterpret_cast<int (*)()>(FindOwn("Free"));
-    if (!function) return true;
-    auto call = [function] { function(); };
-    if (!g_plugInSettings.handleExceptions) return call(), true;
-    return platform::RunGuarded(call) != platform::Outcome::Faulted;
-  }
-
   const std::u16string m_fileName;
 };
 
@@ -89,18 +86,18 @@ FARPROC PlugIn::FindEntry(const CPlugInLibrary& library, const char* name) { ret
 
 void PlugIn::WarnOfDeprecated(const char* name) { DebugPrintf(u"WARNING: Deprecated function %S\n", name); }
 
-bool PlugIn::AreEntryPointsResolved() const {
+std::shared_ptr<CPlugInLibrary> PlugIn::GetLibrary() const {
   std::lock_guard guard(m_stateLock);
-  return m_library != nullptr;  // a library without them is never kept
+  return m_library;
 }
+
+// A library without them is never kept.
+bool PlugIn::AreEntryPointsResolved() const { return GetLibrary() != nullptr; }
 
 std::shared_ptr<CPlugInLibrary> PlugIn::Acquire() {
   if (!HasFlag(kEnabled)) return nullptr;
   for (int tries = 0; tries < 2; ++tries) {
-    {
-      std::lock_guard guard(m_stateLock);
-      if (m_library) return m_library;
-    }
+    if (auto library = GetLibrary()) return library;
     if (Load() != kLoaded) return nullptr;
   }
   return nullptr;  // another thread keeps unloading it
@@ -108,18 +105,27 @@ std::shared_ptr<CPlugInLibrary> PlugIn::Acquire() {
 
 int PlugIn::Load() {
   std::lock_guard guard(m_lock);
-  if (!AreEntryPointsResolved()) return LoadLibrary();
-  return GetDescription() ? kLoaded : TakeInformation(*Acquire());
+  std::shared_ptr<CPlugInLibrary> library = GetLibrary();
+  if (library && GetDescription()) return kLoaded;
+  if (!library) {
+    int result = LoadLibrary(library);
+    if (result != kLoaded) return result;
+  }
+  int result = TakeInformation(*library);
+  if (result == kLoaded) library->initialised = true;
+  std::lock_guard state(m_stateLock);
+  m_library = result == kLoaded ? library : nullptr;
+  return result;
 }
 
-int PlugIn::LoadLibrary() {
+int PlugIn::LoadLibrary(std::shared_ptr<CPlugInLibrary>& loaded) {
   DebugPrintf(u"PIM: Loading %s\n", GetFileName());
   HMODULE module = nullptr;
   auto load = [&] { module = LoadLibraryExW(m_path.c_str(), nullptr, LOAD_WITH_ALTERED_SEARCH_PATH); };
   if (!IsGuarded()) {
     load();
   } else if (platform::RunGuarded(load) != platform::Outcome::Returned) {
-    HandleCrash(nullptr);
+    HandleCrash(nullptr, nullptr);
     return kNotLoaded;
   }
   if (!module) {
@@ -135,19 +141,7 @@ int PlugIn::LoadLibrary() {
   }
   SetFlag(kHasDialog, library->FindOwn("ShowPlugInDialog") != nullptr);
   SetFlag(kHasHelp, library->FindOwn("Help") != nullptr);
-
-  {
-    // Decoders ask the module further questions while they take its information.
-    std::lock_guard state(m_stateLock);
-    m_library = library;
-  }
-  int result = TakeInformation(*library);
-  if (result != kLoaded) {
-    std::lock_guard state(m_stateLock);
-    m_library.reset();
-    return result;
-  }
-  library->initialised = true;
+  loaded = std::move(library);
   return kLoaded;
 }
 
@@ -161,7 +155,7 @@ int PlugIn::TakeInformation(CPlugInLibrary& library) {
     FreeInfo();
   } else {
     auto description = std::make_shared<PlugInDescription>(DescribePlugIn(m_kind, record));
-    if (Complete(*description) != 0) return kNoInformation;
+    if (Complete(library, *description) != 0) return kNoInformation;
     std::lock_guard guard(m_stateLock);
     m_description = std::move(description);
   }
@@ -171,15 +165,27 @@ int PlugIn::TakeInformation(CPlugInLibrary& library) {
 
 void PlugIn::Unload() {
   std::lock_guard guard(m_lock);
-  std::shared_ptr<CPlugInLibrary> last;  // goes without the state's lock, since it calls the module
-  std::lock_guard state(m_stateLock);
-  last.swap(m_library);
+  std::shared_ptr<CPlugInLibrary> library;
+  {
+    std::lock_guard state(m_stateLock);
+    library.swap(m_library);
+  }
+  // Where others still use the module, the last of them ends it.
+  if (library && library.use_count() == 1 && !library->Free()) HandleCrash(library.get(), nullptr);
 }
 
 bool PlugIn::RefreshInfo() {
   if (Load() != kLoaded) return false;
   FreeInfo();
   return Load() == kLoaded;
+}
+
+bool PlugIn::HasMetadataKind(const PlugInEntry<DWORD, int32_t*, const GUID**>& entry, DWORD formatId,
+                             const GUID& kind) {
+  int32_t count = 0;
+  const GUID* kinds = nullptr;
+  if (Call(entry, formatId, &count, &kinds) != 0 || count < 1 || !kinds) return false;
+  return std::find(kinds, kinds + count, kind) != kinds + count;
 }
 
 int PlugIn::ShowPlugInDialog(HWND parent) {
@@ -267,29 +273,30 @@ void PlugIn::GetInfoText(int column, char16_t* buffer, int capacity) const {
   }
 }
 
-void PlugIn::HandleCrash(void* image) {
+HICON PlugIn::GetIcon(bool isLarge) const {
+  std::shared_ptr<const PlugInDescription> description = GetDescription();
+  if (!description) return nullptr;
+  return ExtractFileIcon(m_path.c_str(), static_cast<int>(description->icon), isLarge);
+}
+
+void PlugIn::HandleCrash(CPlugInLibrary* library, void* image) {
   if (!HasFlag(kEnabled)) return;
-  int result = CallErrorHandler();
+  int result = CallErrorHandler(library);
   // The user is asked while nothing is locked: the answer comes through the window thread, which may want the
   // same lock.
   if (image && Quarantine::Get().OfferOpenImage(image, g_plugInSettings.unattended)) result = 0;
   ApplyCrashResult(result);
 }
 
-void PlugIn::HandleCrashOnFile(const char16_t* path) {
+void PlugIn::HandleCrashOnFile(CPlugInLibrary& library, const char16_t* path) {
   if (!HasFlag(kEnabled)) return;
-  int result = CallErrorHandler();
+  int result = CallErrorHandler(&library);
   if (path && *path && Quarantine::Get().OfferFile(path, g_plugInSettings.unattended)) result = 0;
   ApplyCrashResult(result);
 }
 
-int PlugIn::CallErrorHandler() {
+int PlugIn::CallErrorHandler(CPlugInLibrary* library) {
   constexpr int kReport = 1;
-  std::shared_ptr<CPlugInLibrary> library;
-  {
-    std::lock_guard guard(m_stateLock);
-    library = m_library;
-  }
   auto* function = library ? reinterpret_cast<int (*)(DWORD*)>(library->FindOwn("ErrorHandler")) : nullptr;
   if (!function) return kReport;
   DWORD silent = g_plugInSettings.silent;

@@ -40,7 +40,10 @@ class PlugIn {
 
   bool HasFlag(Flags flag) const { return m_flags & flag; }
   void SetFlag(Flags flag, bool on);
-  bool IsUsable() const { return HasFlag(kEnabled) && GetDescription(); }
+  // Null for one that is disabled, too.
+  std::shared_ptr<const PlugInDescription> GetUsableDescription() const {
+    return HasFlag(kEnabled) ? GetDescription() : nullptr;
+  }
 
   int Load();
   // A call that still runs keeps the module until it returns.
@@ -73,6 +76,8 @@ class PlugIn {
 
   // The text of a column in the manager's lists; it never writes more than `capacity` characters.
   void GetInfoText(int column, char16_t* buffer, int capacity) const;
+  // Null while nothing is known of the module. The caller destroys it.
+  HICON GetIcon(bool isLarge) const;
 
   // Place among the plug-ins of a kind; the file name decides between equal ones.
   std::atomic<WORD> m_orderKey = 0x8000;
@@ -83,7 +88,7 @@ class PlugIn {
 
  protected:
   // Decoders ask for more than the record that all modules tell.
-  virtual int Complete(PlugInDescription& /*description*/) { return 0; }
+  virtual int Complete(CPlugInLibrary& /*library*/, PlugInDescription& /*description*/) { return 0; }
   // Which of the formats a list shows.
   virtual bool ShowsFormat(const char* /*shortName*/) const { return true; }
 
@@ -106,9 +111,13 @@ class PlugIn {
     if (!function) return entry.missing ? entry.missing : m_kind.missing;
     int result = 0;
     if (Run(library, [&] { result = function(arguments...); })) return result;
-    HandleCrash(image);
+    HandleCrash(&library, image);
     return m_kind.failed;
   }
+
+  // Whether the module lists the kind for the format.
+  bool HasMetadataKind(const PlugInEntry<DWORD, int32_t*, const GUID**>& entry, DWORD formatId,
+                       const GUID& kind);
 
   // An entry that takes wide text, or the older one beside it.
   template <class... Arguments>
@@ -122,10 +131,12 @@ class PlugIn {
   };
 
   // A crash of the module: its own error handler says what is to become of it, unless the file is to blame.
-  void HandleCrash(void* image);
-  void HandleCrashOnFile(const char16_t* path);
+  void HandleCrash(CPlugInLibrary* library, void* image);
+  void HandleCrashOnFile(CPlugInLibrary& library, const char16_t* path);
 
  private:
+  friend CPlugInLibrary;
+
   template <class... Arguments>
   int CallFor(void* image, const PlugInEntry<Arguments...>& entry,
               std::type_identity_t<Arguments>... arguments) {
@@ -138,9 +149,10 @@ class PlugIn {
   static void Abandon(CPlugInLibrary& library);
   static void WarnOfDeprecated(const char* name);
 
-  int LoadLibrary();
+  std::shared_ptr<CPlugInLibrary> GetLibrary() const;
+  int LoadLibrary(std::shared_ptr<CPlugInLibrary>& loaded);
   int TakeInformation(CPlugInLibrary& library);
-  int CallErrorHandler();
+  int CallErrorHandler(CPlugInLibrary* library);
   void ApplyCrashResult(int result);
   void ReportCrash() const;
 

@@ -1,9 +1,26 @@
 #include "plugins/PlugInFolders.h"
 
+#include "foundation/PathHelpers.h"
+#include "platform/Files.h"
 #include "platform/FindFiles.h"
 #include "platform/Paths.h"
 #include "platform/Strings.h"
 #include "plugins/FileVersionInfo.h"
+
+std::u16string JoinPath(const std::u16string& folder, const std::u16string& name) {
+  char16_t path[MAX_PATH];
+  CopyPathAppend(path, folder.c_str(), name.c_str());
+  return path;
+}
+
+int ReadFileExact(const char16_t* path, void* buffer, DWORD size) {
+  HANDLE file = CreateFileW(path, GENERIC_READ, 0, nullptr, OPEN_ALWAYS, 0, nullptr);
+  if (file == INVALID_HANDLE_VALUE) return -1;
+  DWORD read = 0;
+  bool isWhole = ReadFile(file, buffer, size, &read, nullptr) && read == size;
+  CloseHandle(file);
+  return isWhole ? 1 : -1;
+}
 
 int CompareFileVersions(const std::u16string& a, const std::u16string& b) {
   DWORD versionA[4], versionB[4];
@@ -30,10 +47,11 @@ std::map<std::u16string, std::u16string> CPlugInFolders::Find(const std::u16stri
   std::map<std::u16string, std::u16string> found;
   for (auto& [key, folder] : m_folders) {
     WIN32_FIND_DATAW entry;
-    HANDLE search = FindFirstFileW((folder + u'\\' + pattern).c_str(), &entry);
+    HANDLE search = FindFirstFileW(JoinPath(folder, pattern).c_str(), &entry);
     if (search == INVALID_HANDLE_VALUE) continue;
     do {
-      std::u16string path = folder + u'\\' + entry.cFileName;
+      std::u16string path = JoinPath(folder, entry.cFileName);
+      if (path.empty()) continue;
       auto [place, isNew] = found.emplace(ToLower(entry.cFileName), path);
       if (!isNew && CompareFileVersions(path, place->second) > 0) place->second = path;
     } while (FindNextFileW(search, &entry));

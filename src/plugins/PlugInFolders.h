@@ -5,6 +5,7 @@
 #include <string>
 
 #include "platform/CaseFold.h"
+#include "platform/Types.h"
 
 class CPlugInFolders {
  public:
@@ -21,6 +22,13 @@ class CPlugInFolders {
 
 // For names that must agree in any case of letters.
 inline std::u16string ToLower(std::u16string_view text) { return platform::FoldCase(text); }
+
+// Empty when the path gets too long.
+std::u16string JoinPath(const std::u16string& folder, const std::u16string& name);
+
+// Reads so many bytes from the start of the file, which is made when it is missing. 1, or -1 when there are
+// fewer.
+int ReadFileExact(const char16_t* path, void* buffer, DWORD size);
 
 // Positive when a is newer than b; a file without a version is older than all others.
 int CompareFileVersions(const std::u16string& a, const std::u16string& b);

@@ -40,7 +40,7 @@ struct Match {
 template <class Kind, class Test>
 Match<Kind> FindByFormat(const std::vector<Kind*>& plugIns, const Test& test) {
   for (Kind* plugIn : plugIns) {
-    auto description = plugIn->IsUsable() ? plugIn->GetDescription() : nullptr;
+    auto description = plugIn->GetUsableDescription();
     if (!description) continue;
     auto& formats = description->formats;
     auto found = std::find_if(formats.begin(), formats.end(), test);
@@ -59,8 +59,9 @@ auto HasExtension(const char16_t* extension) {
 
 template <class Kind>
 Kind* FindByName(const std::vector<Kind*>& plugIns, const char16_t* fileName) {
-  auto found = std::find_if(plugIns.begin(), plugIns.end(),
-                            [&](Kind* plugIn) { return plugIn->IsUsable() && IsNamed(*plugIn, fileName); });
+  auto found = std::find_if(plugIns.begin(), plugIns.end(), [&](Kind* plugIn) {
+    return plugIn->GetUsableDescription() && IsNamed(*plugIn, fileName);
+  });
   return found == plugIns.end() ? nullptr : *found;
 }
 
@@ -113,8 +114,8 @@ ID_PlugIn* PlugInManager::FindDecoderForFile(const IDP_OpenRequestS& request, ID
   std::vector<ID_PlugIn*> decoders = GetPlugIns<ID_PlugIn>();
   if (extension) {
     for (ID_PlugIn* decoder : decoders) {
-      if (!decoder->IsUsable()) continue;
-      auto description = decoder->GetDescription();
+      auto description = decoder->GetUsableDescription();
+      if (!description) continue;
       bool knows =
           std::any_of(description->formats.begin(), description->formats.end(), HasExtension(extension));
       if (knows && trial.Try(decoder)) return trial.GetOpener();
@@ -182,7 +183,7 @@ bool PlugInManager::GetRawDecoderFolder(std::u16string& folder) const {
 IE_PlugIn* PlugInManager::FindEncoderByFormatId(DWORD formatId, int* formatIndex) {
   if (!m_ownFormatAllowed && formatId == kFormatOwn) return nullptr;
   for (IE_PlugIn* encoder : GetPlugIns<IE_PlugIn>()) {
-    if (!encoder->IsUsable()) continue;
+    if (!encoder->GetUsableDescription()) continue;
     std::vector<IEP_FormatInfoS> formats = encoder->GetFormats();
     auto found =
         std::find_if(formats.begin(), formats.end(), [=](auto& format) { return format.id == formatId; });
@@ -275,9 +276,8 @@ DWORD PlugInManager::GetArchiveFormatFlags(const char16_t* path) const {
 DC_PlugIn* PlugInManager::FindDevicePlugInByModel(const char16_t* model, int* recordIndex) const {
   std::string name = Narrow(model);
   for (DC_PlugIn* device : GetPlugIns<DC_PlugIn>()) {
-    if (!device->IsUsable()) continue;
-    auto description = device->GetDescription();
-    for (size_t i = 0; i < description->records.size(); ++i) {
+    auto description = device->GetUsableDescription();
+    for (size_t i = 0; description && i < description->records.size(); ++i) {
       auto record = description->GetRecord<DeviceRecord>(i);
       record.model[sizeof record.model - 1] = 0;
       if (_stricmp(record.model, name.c_str()) != 0) continue;

@@ -4,6 +4,7 @@
 
 #include "foundation/Files.h"
 #include "foundation/StartOrder.h"
+#include "metadata/CutText.h"
 #include "platform/CodePages.h"
 #include "platform/Errors.h"
 #include "platform/Files.h"
@@ -24,11 +25,8 @@ static std::u16string FileNameOf(const std::u16string& path) { return path.subst
 template <size_t size>
 static void CopyHostText(char (&field)[size], const char16_t* text) {
   std::string narrow = text ? platform::ToCodePage(CP_ACP, text) : std::string();
-  size_t length = std::min(narrow.size(), size - 1);
-  // A character of several bytes is left out whole.
-  while (length < narrow.size() && length > 0 && (narrow[length] & 0xC0) == 0x80) --length;
   std::fill_n(field, size, '\0');
-  std::copy_n(narrow.data(), length, field);
+  CutUtf8(narrow, size - 1).copy(field, size);
 }
 
 // One byte in the registry; what isn't there counts as `missing`.
@@ -81,11 +79,9 @@ void PlugInManager::Shutdown() {
 
 std::vector<PlugIn*> PlugInManager::GetPlugIns(DWORD kinds) const {
   std::vector<PlugIn*> result;
-  {
-    std::lock_guard guard(m_lock);
-    for (auto& plugIn : m_plugIns) {
-      if (plugIn->GetKind().mask & kinds && !plugIn->m_unregistered) result.push_back(plugIn.get());
-    }
+  std::lock_guard guard(m_lock);
+  for (auto& plugIn : m_plugIns) {
+    if (plugIn->GetKind().mask & kinds && !plugIn->m_unregistered) result.push_back(plugIn.get());
   }
   std::stable_sort(result.begin(), result.end(), [](PlugIn* a, PlugIn* b) { return *a < *b; });
   return result;
@@ -157,9 +153,12 @@ int PlugInManager::RegisterPlugIn(DWORD kinds, const std::u16string& path) {
       }
     }
     if (!plugIn->HasFlag(PlugIn::kInfoValid)) continue;
-    plugIn->Unload();  // it comes back with the first call
-    std::lock_guard guard(m_lock);
-    m_plugIns.push_back(std::move(plugIn));
+    PlugIn& registered = *plugIn;
+    {
+      std::lock_guard guard(m_lock);
+      m_plugIns.push_back(std::move(plugIn));
+    }
+    registered.Unload();  // it comes back with the first call
     ++added;
   }
   if (cacheWritten) StoreVersion(fullPath);
@@ -178,7 +177,7 @@ void PlugInManager::StoreVersion(const std::u16string& path) const {
 
 int PlugInManager::RegisterPlugInInFolder(DWORD kinds, const std::u16string& name,
                                           const std::u16string& folder) {
-  return RegisterPlugIn(kinds, folder + (folder.ends_with(u'\\') ? u"" : u"\\") + name);
+  return RegisterPlugIn(kinds, JoinPath(folder, name));
 }
 
 void PlugInManager::AddFolder(const std::u16string& folder) { m_folders.Add(folder); }
@@ -200,7 +199,9 @@ void PlugInManager::RenumberOrderKeys() {
     // Only archivers, decoders and encoders compete; the others are listed by name.
     bool isOrdered = kind->mask & (kArchivePlugIns | kDecoderPlugIns | kEncoderPlugIns);
     WORD next = 0;
-    for (PlugIn* plugIn : GetPlugIns(kind->mask)) plugIn->m_orderKey = isOrdered ? next++ : 0x8000;
+    std::vector<PlugIn*> plugIns = GetPlugIns(kind->mask);
+    std::lock_guard guard(m_lock);  // nobody sorts by keys that change
+    for (PlugIn* plugIn : plugIns) plugIn->m_orderKey = isOrdered ? next++ : 0x8000;
   }
 }
 

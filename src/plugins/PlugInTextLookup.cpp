@@ -35,8 +35,8 @@ struct {
 std::u16string PlugInManager::BuildDecoderFilter(bool descriptions) const {
   std::vector<IDP_FormatInfoS> formats;
   for (ID_PlugIn* decoder : GetPlugIns<ID_PlugIn>()) {
-    if (!decoder->IsUsable()) continue;
-    auto description = decoder->GetDescription();
+    auto description = decoder->GetUsableDescription();
+    if (!description) continue;
     formats.insert(formats.end(), description->formats.begin(), description->formats.end());
   }
   SortByShortName(formats, [](auto& format) { return format.shortName.c_str(); });
@@ -65,8 +65,8 @@ std::u16string PlugInManager::BuildEncoderFilter(DWORD selectedId, DWORD flags, 
   if (!m_ownFormatAllowed) flags &= ~kOwnFormats;
   std::vector<IEP_FormatInfoS> formats;
   for (IE_PlugIn* encoder : GetPlugIns<IE_PlugIn>()) {
-    bool isRaw = _wcsicmp(encoder->GetFileName(), u"ID_Dravik.qpx") == 0;
-    if (!encoder->IsUsable() || (isRaw && !(flags & kWithRaw))) continue;
+    bool isHidden = IsRawDecoderPlugIn(encoder) && !(flags & kWithRaw);
+    if (!encoder->GetUsableDescription() || isHidden) continue;
     for (const IEP_FormatInfoS& format : encoder->GetFormats()) {
       if (_stricmp(format.shortName, "DNG") == 0 && !(flags & kWithDng)) continue;
       if (_stricmp(format.shortName, "MIVO") == 0 && !(flags & kWithOwn)) continue;

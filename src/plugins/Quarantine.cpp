@@ -55,9 +55,10 @@ void Quarantine::RegisterOpenImage(void* image, const IDP_OpenRequestS& request)
   m_openImages.emplace(image, request.name);
 }
 
-void Quarantine::UnregisterOpenImage(void* image) {
+std::u16string Quarantine::UnregisterOpenImage(void* image) {
   std::lock_guard guard(m_lock);
-  m_openImages.erase(image);
+  auto entry = m_openImages.extract(image);
+  return entry ? entry.mapped() : std::u16string();
 }
 
 bool Quarantine::OfferOpenImage(void* image, bool unattended) {

@@ -20,7 +20,8 @@ class Quarantine {
 
   // Which file an open image handle belongs to, so that a crash that only knows the handle can name it.
   void RegisterOpenImage(void* image, const IDP_OpenRequestS& request);
-  void UnregisterOpenImage(void* image);
+  // Answers that file, or nothing.
+  std::u16string UnregisterOpenImage(void* image);
 
   // Asks whether to add the file, unless nobody is there to answer; true when it was added. No lock is held
   // while the question is shown.

@@ -1,6 +1,10 @@
 // An XMP packet into the three sets, and what is shown of them.
+#include <memory>
+#include <string>
+
 #include "ShowMetadata.h"
 #include "metadata/MetadataListItems.h"
+#include "metadata/XmpReader.h"
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* bytes, size_t size) {
   std::string packet(reinterpret_cast<const char*>(bytes), size);
@@ -9,7 +13,16 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* bytes, size_t size) {
   auto* list = new CMetadataList;
   list->Add(item);
   item->Release();
-  ShowMetadata(list);
+  for (int invertRating : {0, 1}) {
+    ExifMetadata* exif;
+    IptcMetadata* iptc;
+    QelMetadata* fields;
+    ExtractMetadataFromList(list, 0, &exif, &iptc, &fields, 1, invertRating);
+    ShowMetadata(exif, iptc, fields);
+    delete exif;
+    delete iptc;
+    delete fields;
+  }
   list->Release();
   return 0;
 }

@@ -74,6 +74,31 @@ TEST_F(Manager, TheOrderOfTheUserDecides) {
   EXPECT_FALSE(manager->FindDecoderByExtension(u"tst"));
 }
 
+TEST_F(Manager, TheNewestFileOfANameCounts) {
+  std::filesystem::create_directories(folder.path + "/a");
+  std::filesystem::create_directories(folder.path + "/b");
+  Install("good", "a/x.qpx");  // which has no version
+  auto program = std::filesystem::read_symlink("/proc/self/exe");
+  std::filesystem::copy_file(program.parent_path() / "PlugIns/IDE_QELStd.qpx", folder.path + "/b/x.qpx");
+  manager->AddFolder(folder.Drive() + u"\\a");
+  manager->AddFolder(folder.Drive() + u"\\b\\");
+  ASSERT_EQ(manager->RegisterPlugIn(kDecoderPlugIns, u"X.qpx"), 1);
+  EXPECT_EQ(platform::Utf8(manager->GetPlugIns()[0]->GetPath()),
+            platform::Utf8(folder.Drive()) + "\\b\\x.qpx");
+}
+
+TEST(ReadFileExact, WantsEveryByte) {
+  tests::TempFolder folder;
+  std::u16string path = folder.Drive() + u"\\a";
+  char bytes[4] = {};
+  EXPECT_EQ(ReadFileExact(path.c_str(), bytes, 1), -1);
+  EXPECT_EQ(tests::ReadText(folder.path + "/a"), "") << "it is made";
+  tests::WriteText(folder.path + "/a", "abc");
+  EXPECT_EQ(ReadFileExact(path.c_str(), bytes, 4), -1);
+  EXPECT_EQ(ReadFileExact(path.c_str(), bytes, 2), 1);
+  EXPECT_EQ(bytes[1], 'b');
+}
+
 TEST_F(Manager, WordsFormatsAndErrors) {
   manager->RegisterPlugIn(kDecoderPlugIns, Install("good"));
   std::u16string filter = manager->BuildDecoderFilter(true);

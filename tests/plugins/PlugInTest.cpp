@@ -60,6 +60,14 @@ TEST_F(PlugIns, LoadWhenTheyAreCalled) {
   EXPECT_EQ(plugIn.IsAutoRotated(image), -1);
 }
 
+TEST_F(PlugIns, AreDescribedAnewWhileTheyAreDisabled) {
+  ID_PlugIn plugIn(Install("good"));
+  ASSERT_EQ(plugIn.Load(), PlugIn::kLoaded);
+  plugIn.SetFlag(PlugIn::kEnabled, false);
+  EXPECT_TRUE(plugIn.RefreshInfo());
+  EXPECT_EQ(plugIn.GetDescription()->formats.at(0).metadataKinds.size(), 2u);
+}
+
 TEST_F(PlugIns, OldOnesGetNarrowNames) {
   ID_PlugIn plugIn(Install("narrow"));
   void* image = nullptr;
@@ -92,6 +100,8 @@ TEST_F(PlugIns, TheHostOutlivesACrashInAnyEntry) {
                             "IDP_GetImageInfo", "IDP_GetPageInfo", "IDP_PageDecode", "IDP_GetMetadataList",
                             "IDP_GetError", "IDP_CloseImage", "IDP_Free"}) {
     setenv("CRASH_IN", entry, 1);
+    std::u16string told;
+    platform::SetDebugSink([&](const std::u16string& text) { told += text; });
     {
       ID_PlugIn plugIn(path);
       void* image = nullptr;
@@ -108,8 +118,11 @@ TEST_F(PlugIns, TheHostOutlivesACrashInAnyEntry) {
         plugIn.Call(IDP_GetError, -2000, text, sizeof text);
         plugIn.CloseImage(image);
       }
+      plugIn.Unload();
     }
+    platform::SetDebugSink({});
     EXPECT_FALSE(std::getenv("CRASH_IN")) << entry << " didn't crash";
+    EXPECT_NE(told.find(u"出现严重错误"), told.npos) << entry << ": nobody is told";
   }
   void* image = nullptr;
   ID_PlugIn good(Install("good"));
