@@ -8,6 +8,7 @@
 #include "imaging/core/ConvertDIB.h"
 #include "imaging/core/ConvertRows.h"
 #include "imaging/core/ParallelRows.h"
+#include "imaging/core/RowOps.h"
 
 struct Conversion {
   const char* name;
@@ -56,7 +57,7 @@ int main() {
   const Conversion kConversions[] = {
       {"24 to 32 bits", 24, 32, Convert24To32, ConvertDIB24To32,
        [](const cv::Mat& from, cv::Mat& to) { cv::cvtColor(from, to, cv::COLOR_BGR2BGRA); }},
-      {"32 to 24 bits", 32, 24, Convert32To24, ConvertDIB32To24,
+      {"32 to 24 bits", 32, 24, ConvertRow32To24, ConvertDIB32To24,
        [](const cv::Mat& from, cv::Mat& to) { cv::cvtColor(from, to, cv::COLOR_BGRA2BGR); }},
       {"24 bits to grey", 24, 8, Convert24ToGrey8, ConvertDIB24ToGrey8,
        [](const cv::Mat& from, cv::Mat& to) { cv::cvtColor(from, to, cv::COLOR_BGR2GRAY); }},

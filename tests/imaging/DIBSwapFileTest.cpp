@@ -1,7 +1,9 @@
 #include <fstream>
 
 #include "ImagingTest.h"
+#include "imaging/core/DrawDIB.h"
 #include "platform/Paths.h"
+#include "platform/gdi/DeviceContexts.h"
 #include "tests/TempFolder.h"
 
 namespace {
@@ -33,6 +35,17 @@ TEST_F(DIBSwapFile, ReadsRowsInMemoryOrder) {
   EXPECT_EQ(dib->GetPixelFormat(), kFormat555);
   EXPECT_EQ(dib->GetRow(1)[0], 'g');
   EXPECT_EQ(factory->ReadDIBFromDisk(Write("2;1;32;8;", "abcdefgh"), false)->GetPixelFormat(), kFormat32);
+}
+
+TEST_F(DIBSwapFile, IsDrawnFromItsStrips) {
+  CDIBHandle dib = factory->ReadDIBFromDisk(Write("1;1;24;3;", "abc"), true);
+  HBITMAP bitmap = MakePattern({.width = 1, .height = 1})->CreateDIBSection();
+  HDC context = CreateCompatibleDC(nullptr);
+  HGDIOBJ previous = SelectObject(context, bitmap);
+  EXPECT_TRUE(DrawDIB(dib, context, {0, 0, 1, 1}));
+  SelectObject(context, previous);
+  DeleteDC(context);
+  EXPECT_TRUE(SamePixels(factory->CreateFromHBITMAP(bitmap), dib));
 }
 
 TEST_F(DIBSwapFile, RefusesWhatIsNotThere) {

@@ -10,8 +10,8 @@ using DIB = ImagingTest;
 TEST_F(DIB, RowsStartWhereTheirDepthWantsThem) {
   struct {
     int width, bits, stride;
-  } rows[] = {{3, 32, 16}, {4, 32, 16}, {5, 32, 32}, {3, 24, 12},
-              {5, 24, 16}, {10, 1, 4},  {33, 1, 8},  {3, 64, 24}};
+  } rows[] = {{3, 32, 16}, {4, 32, 16}, {5, 32, 32}, {3, 24, 12}, {5, 24, 16},
+              {10, 1, 4},  {33, 1, 8},  {3, 64, 24}, {32, 15, 64}};
   for (auto& r : rows) {
     CDIBHandle dib = NewDIB({.width = r.width, .height = 2, .bits = r.bits});
     EXPECT_EQ(dib->GetStride(), r.stride) << r.width << " x " << r.bits;
@@ -104,7 +104,8 @@ TEST_F(DIB, TakesPackedBitmapsOfEveryKind) {
               {"rows from the top", -2, 24, 40, 0, 0, 1},
               {"32 bits", 2, 32, 40, 0, 0, 4},
               {"a longer header", 2, 32, 108, 0, 68, 4},
-              {"masks behind it", 2, 32, 40, 3, 12, 4}};
+              {"masks behind it", 2, 32, 40, 3, 12, 4},
+              {"the mark of other pixels", 2, 24, 40, kCompressionGrey16, 0, 4}};
   for (bool copy : {false, true}) {
     for (auto& r : rows) {
       BITMAPINFOHEADER header{.biSize = r.size,
@@ -119,11 +120,25 @@ TEST_F(DIB, TakesPackedBitmapsOfEveryKind) {
       BYTE c[3];
       dib->GetPixelColor(c, 0, 0);
       EXPECT_EQ(c[0], r.top) << r.name << (copy ? ", copied" : "");
+      EXPECT_EQ(dib->GetPixelFormat(), r.bits == 24 ? kFormat24 : kFormat32) << r.name;
       if (copy) {
         EXPECT_EQ(GlobalFree(block), nullptr) << "a copied block stays the caller's";
       }
     }
   }
+}
+
+TEST_F(DIB, LeavesPackedBitmapsThatAnImageLivesIn) {
+  HGLOBAL block =
+      Pack({.biSize = 40, .biWidth = 1, .biHeight = 1, .biPlanes = 1, .biBitCount = 32}, 0, {1, 2, 3, 4});
+  auto* pixel = static_cast<BYTE*>(GlobalLock(block)) + 40;
+  {
+    CDIBHandle tenant = factory->GetDIBUnowned({.width = 1, .height = 1, .bits = 32}, pixel);
+    EXPECT_TRUE(factory->CreateFromGlobal(block, false));
+    EXPECT_EQ(GlobalSize(block), 44u);
+  }
+  EXPECT_TRUE(factory->CreateFromGlobal(block, false));
+  EXPECT_EQ(GlobalSize(block), 0u);
 }
 
 TEST_F(DIB, RefusesPackedBitmapsThatPromiseTooMuch) {

@@ -24,6 +24,7 @@ TEST(TargetSizes, FollowTheBox) {
       {"longer side, tall", {3000, 4000}, {0, 1000}, kTargetLongerSide, true, "750 x 1000"},
       {"shorter side", {4000, 3000}, {0, 1000}, kTargetShorterSide, true, "1333 x 1000"},
       {"shorter side, tall", {3000, 4000}, {0, 1000}, kTargetShorterSide, true, "1000 x 1333"},
+      {"no pixels", {0, 0}, {800, 600}, kTargetShortSide, true, "0 x 0"},
       {"unknown", {4000, 3000}, {7, 9}, 4, true, "7 x 9"},
   };
   for (auto& row : rows)

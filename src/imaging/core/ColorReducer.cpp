@@ -6,6 +6,7 @@
 
 #include "imaging/core/ExpandRow.h"
 #include "imaging/core/LogicalPalette.h"
+#include "imaging/core/RowOps.h"
 
 namespace {
 
@@ -135,10 +136,7 @@ void CColorReducer::MapRow(const BYTE* source, void* target, int row) {
 }
 
 void CColorReducer::MapPlain(const BYTE* from, BYTE* to) const {
-  if (m_direct) {
-    for (int x = 0; x < m_width; ++x, from += 3) Write555(to, x, from[0], from[1], from[2]);
-    return;
-  }
+  if (m_direct) return ConvertRow24To555(from, to, m_width);
   auto& [blue, green, red] = m_channels;
   for (int x = 0; x < m_width; ++x, from += 3)
     to[x] = static_cast<BYTE>(blue.index[from[0]] + green.index[from[1]] + red.index[from[2]]);

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <array>
 #include <cstring>
-#include <functional>
 #include <vector>
 
 #include "imaging/core/ColorQuantizer.h"
@@ -22,11 +21,7 @@ bool IsPalette(int format) { return format & (0x40 | 0x80) && format != kFormatG
 class CBitsConversion {
  public:
   CBitsConversion(const CDIBHandle& source, const Progress& progress)
-      : m_source(*source), m_progress(progress), m_row24(3 * static_cast<size_t>(source->GetWidth()) + 3) {
-    // A pixel may name a colour that the table doesn't have.
-    if (source->GetPalette())
-      std::copy_n(source->GetPalette(), std::min(source->GetNumColors(), 256), m_colors.begin());
-  }
+      : m_source(*source), m_rows(*source), m_progress(progress) {}
 
   CDIBHandle To24();
   CDIBHandle To555();
@@ -38,12 +33,6 @@ class CBitsConversion {
  private:
   int Width() const { return m_source.GetWidth(); }
   int Height() const { return m_source.GetHeight(); }
-
-  const BYTE* Row24(int y) {
-    if (m_source.GetPixelFormat() == kFormat24) return m_source.GetRow(y);
-    ExpandRowTo24(m_source.GetPixelFormat(), m_colors.data(), m_source.GetRow(y), Width(), m_row24.data());
-    return m_row24.data();
-  }
 
   static void Pack(const BYTE* indices, BYTE* to, int width, int bits) {
     if (bits == 1) return PackRow8To1(indices, to, width);
@@ -64,15 +53,16 @@ class CBitsConversion {
   CDIBHandle Quantize(CColorQuantizer& quantizer, const DIBShape& shape, int every, int first, int total);
 
   const CDIB& m_source;
+  CRowExpander m_rows;  // as 24-bit pixels
   const Progress& m_progress;
-  Palette m_colors{};
-  std::vector<BYTE> m_row24;
 };
 
 CDIBHandle CBitsConversion::To24() {
   CDIBHandle target = NewDIB({.width = Width(), .height = Height(), .bits = 24});
   if (!target) return {};
-  auto copy = [&](int y) { std::memcpy(target->GetRow(y), Row24(y), 3 * static_cast<size_t>(Width())); };
+  auto copy = [&](int y) {
+    std::memcpy(target->GetRow(y), m_rows.Read(y), 3 * static_cast<size_t>(Width()));
+  };
   return ForRows(copy, 10) ? target : CDIBHandle();
 }
 
@@ -80,7 +70,8 @@ CDIBHandle CBitsConversion::To555() {
   CDIBHandle target = NewDIB({.width = Width(), .height = Height(), .bits = 16});
   if (!target) return {};
   CColorReducer reducer(32878, kReduceOrderedTo555, Width(), 24);
-  return ForRows([&](int y) { reducer.MapRow(Row24(y), target->GetRow(y), y); }) ? target : CDIBHandle();
+  return ForRows([&](int y) { reducer.MapRow(m_rows.Read(y), target->GetRow(y), y); }) ? target
+                                                                                       : CDIBHandle();
 }
 
 CDIBHandle CBitsConversion::Quantize(CColorQuantizer& quantizer, const DIBShape& shape, int every, int first,
@@ -89,7 +80,7 @@ CDIBHandle CBitsConversion::Quantize(CColorQuantizer& quantizer, const DIBShape&
   if (!target) return {};
   std::vector<BYTE> indices(Width());
   auto map = [&](int y) {
-    quantizer.MapRow(Row24(y), indices.data());
+    quantizer.MapRow(m_rows.Read(y), indices.data());
     Pack(indices.data(), target->GetRow(y), Width(), shape.bits);
   };
   return ForRows(map, every, first, total) ? target : CDIBHandle();
@@ -111,8 +102,8 @@ CDIBHandle CBitsConversion::ToFixedPalette(int bits, int greys) {
 CDIBHandle CBitsConversion::ToGrey8() {
   CDIBHandle target = NewDIB({.width = Width(), .height = Height(), .bits = 8});
   if (!target) return {};
-  return ForRows([&](int y) { Convert24ToGrey8(Row24(y), target->GetRow(y), Width()); }) ? target
-                                                                                         : CDIBHandle();
+  return ForRows([&](int y) { Convert24ToGrey8(m_rows.Read(y), target->GetRow(y), Width()); }) ? target
+                                                                                               : CDIBHandle();
 }
 
 CDIBHandle CBitsConversion::ToPalette(int bits, const RGBQUAD* palette, int colorCount) {
@@ -126,7 +117,7 @@ CDIBHandle CBitsConversion::ToPalette(int bits, const RGBQUAD* palette, int colo
   if (palette) {
     quantizer.SetPalette(palette);
   } else {
-    if (!ForRows([&](int y) { quantizer.AddRowToHistogram(Row24(y)); }, 1, 0, total)) return {};
+    if (!ForRows([&](int y) { quantizer.AddRowToHistogram(m_rows.Read(y)); }, 1, 0, total)) return {};
     quantizer.BuildPalette();
   }
   count = quantizer.GetPalette(colors.data());
@@ -156,9 +147,8 @@ CDIBHandle CBitsConversion::Widen(int bits) {
 
 }  // namespace
 
-CDIBHandle ConvertBits(const CDIBHandle& striped, int format, const Progress& progress,
-                       const RGBQUAD* palette, int colorCount) {
-  CDIBHandle source = MakeDIBContiguous(striped);
+CDIBHandle ConvertBitsToFormat(const CDIBHandle& source, int format, const Progress& progress,
+                               const RGBQUAD* palette, int colorCount) {
   if (!source) return {};
   int from = source->GetPixelFormat(), sourceBits = source->GetBitCount();
   if (from == format && (sourceBits > 8 || !palette)) return source;

@@ -4,6 +4,7 @@
 #include "imaging/core/ConvertRows.h"
 #include "imaging/core/LerpChannel.h"
 #include "imaging/core/ParallelRows.h"
+#include "imaging/core/RowOps.h"
 
 namespace {
 
@@ -72,11 +73,11 @@ CDIBHandle ConvertDIBToFormat(const CDIBHandle& source, int format, FilterProgre
   Progress progress{callback, context};
   // All else goes through 24 bits, on the side that knows more than palettes.
   if (IsDeep(format)) {
-    CDIBHandle middle = ConvertBits(source, kFormat24, progress);
+    CDIBHandle middle = ConvertBitsToFormat(source, kFormat24, progress);
     return middle ? FindStep(kFormat24, format)(middle, callback, context) : CDIBHandle();
   }
   CDIBHandle start = IsDeep(from) ? FindStep(from, kFormat24)(source, callback, context) : source;
-  return start ? ConvertBits(start, format, progress, palette, colorCount) : CDIBHandle();
+  return start ? ConvertBitsToFormat(start, format, progress, palette, colorCount) : CDIBHandle();
 }
 
 CDIBHandle ConvertDIBToRGBFormat(const CDIBHandle& source, FilterProgressCallback callback, void* context) {
@@ -129,7 +130,7 @@ CDIBHandle FlattenAlphaOntoWhite(const CDIBHandle& source, FilterProgressCallbac
     return ConvertRows(source, format, row, {callback, context} __VA_OPT__(, ) __VA_ARGS__);  \
   }
 DEFINE_CONVERTER(ConvertDIB24To32, kFormat32, Convert24To32)
-DEFINE_CONVERTER(ConvertDIB32To24, kFormat24, Convert32To24)
+DEFINE_CONVERTER(ConvertDIB32To24, kFormat24, ConvertRow32To24)
 DEFINE_CONVERTER(ConvertDIB24To64, kFormat64, Convert24To64)
 DEFINE_CONVERTER(ConvertDIB32To64, kFormat64, Convert32To64)
 DEFINE_CONVERTER(ConvertDIB64To32, kFormat32, Convert64To32)

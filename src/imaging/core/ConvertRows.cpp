@@ -17,14 +17,6 @@ void Convert24To32(const BYTE* from, BYTE* to, int width) {
   }
 }
 
-WIDE void Convert32To24(const BYTE* from, BYTE* to, int width) {
-  for (int x = 0; x < width; ++x) {
-    to[3 * x] = from[4 * x];
-    to[3 * x + 1] = from[4 * x + 1];
-    to[3 * x + 2] = from[4 * x + 2];
-  }
-}
-
 WIDE void Convert24To64(const BYTE* from, BYTE* to, int width) {
   WORD* out = Words(to);
   for (int x = 0; x < width; ++x) {
@@ -62,13 +54,13 @@ WIDE void Convert64To32(const BYTE* from, BYTE* to, int width) {
   }
 }
 
-// The order of these sums decides the last bit, so they stay in doubles as they are.
 void Convert24ToGrey8(const BYTE* from, BYTE* to, int width) {
   for (int x = Convert24ToGrey8Wide(from, to, width); x < width; ++x) {
     to[x] = static_cast<BYTE>((601 * from[3 * x + 1] + 306 * from[3 * x + 2] + 117 * from[3 * x]) >> 10);
   }
 }
 
+// The order of these sums decides the last bit, so they stay in doubles as they are.
 WIDE void Convert24ToGrey16(const BYTE* from, BYTE* to, int width) {
   constexpr double kByte = 0.00392156862745098;
   WORD* out = Words(to);

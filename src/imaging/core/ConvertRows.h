@@ -6,7 +6,7 @@
 
 using RowConverter = void(const BYTE* from, BYTE* to, int width);
 
-RowConverter Convert24To32, Convert32To24, Convert24To64, Convert64To24, Convert32To64, Convert64To32;
+RowConverter Convert24To32, Convert24To64, Convert64To24, Convert32To64, Convert64To32;
 RowConverter Convert24ToGrey16, Convert64ToGrey16, Convert64ToGrey16FromRed, ConvertGrey8ToGrey16;
 RowConverter ConvertGrey16To24, ConvertGrey16To32, ConvertGrey16To64, ConvertGrey16ToGrey8;
 RowConverter Convert24ToGrey8, Convert32ToGrey8, ConvertGrey8To32;

@@ -56,7 +56,7 @@ void CDIB::MakeHeader(const DIBShape& shape) {
   m_header->biPlanes = 1;
   m_header->biBitCount = static_cast<WORD>(shape.bits);
   m_header->biClrUsed = m_header->biClrImportant = colors;
-  if (shape.grey16) m_header->biCompression = kCompressionGrey16;
+  if (shape.grey16 && shape.bits == 16) m_header->biCompression = kCompressionGrey16;
   if (shape.bits == 48 || shape.bits == 64) m_header->biCompression = kCompressionWide;
   if (shape.bits == 32) m_header->biCompression = kCompressionPadded;
 
@@ -128,7 +128,7 @@ bool CDIB::Attach(BITMAPINFOHEADER* header, BYTE* memory) {
 }
 
 bool CDIB::Share(BITMAPINFOHEADER* header, const CDIBHandle& parent) {
-  if (!Attach(header, parent->m_bits)) return false;
+  if (!parent->m_bits || !Attach(header, parent->m_bits)) return false;
   m_parent = parent;
   return true;
 }
@@ -138,7 +138,6 @@ bool CDIB::CreateFromGlobal(HGLOBAL block, bool copy) {
   if (!packed) return false;
   auto give = [&](bool result) {
     GlobalUnlock(block);
-    if (result && !copy) GlobalFree(block);
     return result;
   };
 
@@ -156,13 +155,15 @@ bool CDIB::CreateFromGlobal(HGLOBAL block, bool copy) {
   size_t masks = header->biCompression == 3 && header->biSize == sizeof(*header) ? 12 : 0;
   size_t pixels = header->biSize + masks + colors * (wide ? 8 : sizeof(RGBQUAD));
   // Our own copies keep the padding of 32-bit rows; everybody else's rows start at 4 bytes.
-  int64_t stride =
-      header->biCompression == kCompressionPadded ? PaddedStride32(width) : RowBytes(width, bits);
+  int64_t stride = bits == 32 && header->biCompression == kCompressionPadded ? PaddedStride32(width)
+                                                                             : RowBytes(width, bits);
   if (pixels + stride * shape.height > size) return give(false);
 
-  bool plain = header->biSize == sizeof(*header) && !masks && !topDown && bits != 32;
-  size_t named = bits <= 8 ? size_t{1} << bits : 0;
-  if (!copy && plain && colors >= named) {
+  // Only what we could have made ourselves is used where it lies.
+  bool hasPlainHeader = header->biSize == sizeof(*header) && !masks && !topDown;
+  bool hasPlainColors = wide ? colors == 0 : bits > 8 || colors >= size_t{1} << bits;
+  bool isGrey16 = header->biCompression == kCompressionGrey16;
+  if (!copy && hasPlainHeader && hasPlainColors && bits != 32 && (bits == 16 || !isGrey16)) {
     m_hGlobal = block;
     m_header = header;
     m_bits = packed + pixels;
@@ -170,7 +171,7 @@ bool CDIB::CreateFromGlobal(HGLOBAL block, bool copy) {
     return true;
   }
 
-  shape.grey16 = header->biCompression == kCompressionGrey16;
+  shape.grey16 = isGrey16;
   if (!wide && colors > 0) {
     shape.colors = static_cast<int>(colors);
     shape.palette = reinterpret_cast<RGBQUAD*>(packed + header->biSize + masks);

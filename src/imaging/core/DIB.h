@@ -10,8 +10,10 @@
 #include "imaging/core/PixelFormat.h"
 #include "imaging/core/PixelMemory.h"
 
-// The bytes of a row whose pixels take `bits` each: rows start at 4 bytes.
-constexpr int64_t RowBytes(int64_t width, int bits) { return (width * bits + 31) / 32 * 4; }
+// The bytes of a row of so many bits per pixel: rows start at 4 bytes, and pixels of 15 bits take two.
+constexpr int64_t RowBytes(int64_t width, int bits) {
+  return (width * (bits == 15 ? 16 : bits) + 31) / 32 * 4;
+}
 
 // Rows of 32-bit images of our own start at 16 bytes.
 constexpr int64_t PaddedStride32(int64_t width) { return (width * 4 + 15) / 16 * 16; }
@@ -114,9 +116,9 @@ class CDIB {
   bool CreateView(const DIBShape& shape, const CDIBHandle& parent, size_t offset);
   bool Attach(BITMAPINFOHEADER* header, BYTE* memory);
   bool Share(BITMAPINFOHEADER* header, const CDIBHandle& parent);
-  bool CreateFromGlobal(HGLOBAL block, bool copy);
+  bool CreateFromGlobal(HGLOBAL block, bool copy);  // keeps the block in m_hGlobal, or copies it
   bool CreateFromSection(HBITMAP bitmap, bool consume);
-  bool ReadFromDisk(const std::u16string& path, bool allowStrips, bool useStrips);
+  bool ReadDIBFromDisk(const std::u16string& path, bool allowStrips, bool useStrips);
 
   static bool CanHold(const DIBShape& shape);
   void MakeHeader(const DIBShape& shape);

@@ -4,6 +4,7 @@
 #include <cstring>
 
 #include "foundation/DebugOutput.h"
+#include "platform/GlobalMemory.h"
 
 std::atomic<CDIBFactory*> CDIBFactory::s_instance = nullptr;
 
@@ -114,8 +115,8 @@ CDIBHandle CDIBFactory::Make(const DIBShape& shape, const Memory& memory, DWORD 
     dib->m_ownsMemory = memory.owned;
     return Register(std::move(dib));
   }
-  DebugPrintf(u"CDIBFactory::GetDIB: DIB allocation failed (%d x %d x %d BPP - %lld KB)\n", shape.width,
-              shape.height, shape.bits, int64_t{shape.width} * shape.bits / 8 * shape.height / 1024);
+  DebugPrintf(u"CDIBFactory::GetDIB: DIB allocation failed (%d x %d x %d BPP - %.0f KB)\n", shape.width,
+              shape.height, shape.bits, double{1} * shape.width * shape.bits * shape.height / 8192);
   Report();
   return Fail();
 }
@@ -148,7 +149,18 @@ CDIBHandle CDIBFactory::MakeForHeader(BITMAPINFOHEADER* header, BYTE* memory, bo
 
 CDIBHandle CDIBFactory::CreateFromGlobal(HGLOBAL block, bool copy) {
   std::unique_ptr<CDIB> dib(new CDIB);
-  return dib->CreateFromGlobal(block, copy) ? Register(std::move(dib)) : Fail();
+  if (!dib->CreateFromGlobal(block, copy)) return Fail();
+  // Layouts of others are copied even when the block is ours; then it goes, unless an image lives in it.
+  if (!copy && !dib->m_hGlobal && !HasImageIn(block)) GlobalFree(block);
+  return Register(std::move(dib));
+}
+
+bool CDIBFactory::HasImageIn(HGLOBAL block) const {
+  auto* start = static_cast<const BYTE*>(GlobalLock(block));
+  GlobalUnlock(block);
+  std::lock_guard guard(m_lock);
+  auto next = m_memory.lower_bound(start);
+  return next != m_memory.end() && next->first < start + GlobalSize(block);
 }
 
 static void CopyRows(const CDIB& to, const CDIB& from) {

@@ -58,7 +58,7 @@ class CDIBFactory {
   // Takes over header and memory, both new[]'s, unless it fails.
   CDIBHandle GetDIBForMemory(BITMAPINFOHEADER* header, BYTE* memory);
   CDIBHandle GetDIBForMemoryUnowned(BITMAPINFOHEADER* header, BYTE* memory);
-  // A packed bitmap: taken over, or copied.
+  // A packed bitmap: taken over, unless it fails, or copied.
   CDIBHandle CreateFromGlobal(HGLOBAL block, bool copy);
   // Takes over a section, unless it fails. A section whose memory an image uses already stays with that one.
   CDIBHandle CreateFromHBITMAP(HBITMAP bitmap);
@@ -92,6 +92,7 @@ class CDIBFactory {
   CDIBHandle Make(const DIBShape& shape, const Memory& memory, DWORD userFlags);
   CDIBHandle MakeForHeader(BITMAPINFOHEADER* header, BYTE* memory, bool owned);
   CDIBHandle FindOnMemory(const void* memory, const DIBShape& shape) const;
+  bool HasImageIn(HGLOBAL block) const;
   CDIBHandle Register(std::unique_ptr<CDIB> dib);
   CDIBHandle Fail();
   // The last handle of an image is going; false when the registry has given it to somebody meanwhile.

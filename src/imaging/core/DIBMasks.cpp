@@ -19,11 +19,7 @@ BYTE GradientAt(double distance, double length) {
   return static_cast<BYTE>(std::lrint(static_cast<float>(std::exp(-share * share / 0.2) * 255)));
 }
 
-int SumNeighbours(const BYTE* pixel, int stride) {
-  int sum = 0;
-  for (int y : {-stride, 0, stride}) sum += pixel[y - 1] + pixel[y] + pixel[y + 1];
-  return sum - *pixel;
-}
+int SumAround(const BYTE* pixel) { return pixel[-1] + pixel[0] + pixel[1]; }
 
 template <class T>
 bool IsAlphaAll(const T* row, int width, T value) {
@@ -67,10 +63,10 @@ CDIBHandle CreateGradientMaskDIB(SIZE size, POINT from, POINT to, const Progress
 bool MarkMaskEdges(const CDIBHandle& mask, const CDIBHandle& target) {
   if (!IsMask(mask) || !IsMask(target) || !mask->IsSameSize(target)) return false;
   for (int y = 1; y < mask->GetHeight() - 1; ++y) {
-    const BYTE* row = mask->GetRow(y);
+    const BYTE *row = mask->GetRow(y), *below = mask->GetRow(y - 1), *above = mask->GetRow(y + 1);
     for (int x = 1; x < mask->GetWidth() - 1; ++x) {
       if (!row[x]) continue;
-      int sum = SumNeighbours(row + x, mask->GetStride());
+      int sum = SumAround(below + x) + SumAround(row + x) + SumAround(above + x) - row[x];
       if (sum > 0 && sum < 8 * 255) target->GetRow(y)[x] = 80;
     }
   }

@@ -42,7 +42,7 @@ struct SwapFile {
 
 }  // namespace
 
-bool CDIB::ReadFromDisk(const std::u16string& path, bool allowStrips, bool useStrips) {
+bool CDIB::ReadDIBFromDisk(const std::u16string& path, bool allowStrips, bool useStrips) {
   DeltaTimer timer(u"ReadDIBFromDisk");
   if (path.empty()) return false;
   SwapFile file(path);
@@ -71,5 +71,5 @@ bool CDIB::ReadFromDisk(const std::u16string& path, bool allowStrips, bool useSt
 
 CDIBHandle CDIBFactory::ReadDIBFromDisk(const std::u16string& path, bool useStrips) {
   std::unique_ptr<CDIB> dib(new CDIB);
-  return dib->ReadFromDisk(path, m_allowStrips, useStrips) ? Register(std::move(dib)) : Fail();
+  return dib->ReadDIBFromDisk(path, m_allowStrips, useStrips) ? Register(std::move(dib)) : Fail();
 }

@@ -10,13 +10,13 @@ static bool HasPlainRows(const CDIBHandle& dib) {
   return dib && dib->GetBits() && dib->GetStride() == RowBytes(dib->GetWidth(), dib->GetBitCount());
 }
 
-// The platform knows neither 16-bit channels nor alpha.
+// The platform knows neither 16-bit channels nor alpha nor strips.
 static CDIBHandle MakeDrawable(const CDIBHandle& dib, COLORREF background) {
   switch (dib ? dib->GetPixelFormat() : kFormatNone) {
     case kFormat64: return ConvertDIB64To24(dib, nullptr, nullptr);
     case kFormatGrey16: return ConvertDIBGrey16To24(dib, nullptr, nullptr);
     case kFormat32: return FlattenAlphaOntoColor(dib, background);
-    default: return dib;
+    default: return MakeDIBContiguous(dib);
   }
 }
 

@@ -2,36 +2,32 @@
 
 #include <algorithm>
 
-#include "imaging/core/PixelReaders.h"
-
-namespace {
-
-// Calls get(x, i) for blue, green and red of each pixel.
-template <class Get>
-void Expand(int width, BYTE* target, const Get& get) {
-  for (int x = 0; x < width; ++x) {
-    for (int i = 0; i < 3; ++i) target[3 * x + i] = get(x, i);
-  }
-}
-
-}  // namespace
+#include "imaging/core/ConvertRows.h"
+#include "imaging/core/RowOps.h"
 
 void ExpandRowTo24(DIBPixelFormat format, const RGBQUAD* colors, const BYTE* row, int width, BYTE* target) {
   switch (format) {
     case kFormat24: std::copy_n(row, 3 * width, target); return;
-    case kFormat32: return Expand(width, target, [=](int x, int i) { return row[4 * x + i]; });
-    // Words of red, green, blue, of which the second byte is the high one.
-    case kFormat64: return Expand(width, target, [=](int x, int i) { return row[8 * x + 5 - 2 * i]; });
-    case kFormatGrey16: return Expand(width, target, [=](int x, int) { return row[2 * x + 1]; });
-    default: break;
+    case kFormat32: return ConvertRow32To24(row, target, width);
+    case kFormat64: return Convert64To24(row, target, width);
+    case kFormatGrey16: return ConvertGrey16To24(row, target, width);
+    case kFormat555: return ConvertRow555To24(row, target, width);
+    case kFormatGrey1:
+    case kFormatPalette1: return ExpandRow1ToBgr(row, target, width, colors);
+    case kFormatGrey4:
+    case kFormatPalette4: return ExpandRow4ToBgr(row, target, width, colors);
+    case kFormatGrey8:
+    case kFormatPalette8: return ExpandRow8ToBgr(row, target, width, colors);
+    case kFormatNone: return;
   }
-  int depth = format == kFormat555 ? 16 : format & 0x1F;
-  WithPixelReader(depth, colors, [&](auto read) {
-    for (int x = 0; x < width; ++x, target += 3) {
-      BgrSum pixel = read(row, x);
-      target[0] = static_cast<BYTE>(pixel.blue);
-      target[1] = static_cast<BYTE>(pixel.green);
-      target[2] = static_cast<BYTE>(pixel.red);
-    }
-  });
+}
+
+CRowExpander::CRowExpander(const CDIB& dib) : m_dib(dib), m_format(dib.GetPixelFormat()) {
+  if (m_format != kFormat24) m_row.resize(size_t{3} * dib.GetWidth());
+}
+
+const BYTE* CRowExpander::Read(int y) {
+  if (m_format == kFormat24) return m_dib.GetRow(y);
+  ExpandRowTo24(m_format, m_dib.GetPalette(), m_dib.GetRow(y), m_dib.GetWidth(), m_row.data());
+  return m_row.data();
 }

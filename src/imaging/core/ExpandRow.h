@@ -1,7 +1,23 @@
-// Makes 24-bit pixels of a row in any format: the high bytes of 16-bit channels, and no alpha.
+// Makes 24-bit pixels of rows in any format: the high bytes of 16-bit channels, and no alpha.
 #pragma once
 
-#include "imaging/core/PixelFormat.h"
+#include <vector>
+
+#include "imaging/core/DIB.h"
 
 // `colors` holds one for each index that a pixel can name. An unknown format leaves the target.
 void ExpandRowTo24(DIBPixelFormat format, const RGBQUAD* colors, const BYTE* row, int width, BYTE* target);
+
+// The rows of an image, one after the other.
+class CRowExpander {
+ public:
+  explicit CRowExpander(const CDIB& dib);
+
+  // Row y in memory order; it lasts until the next one is read.
+  const BYTE* Read(int y);
+
+ private:
+  const CDIB& m_dib;
+  DIBPixelFormat m_format;
+  std::vector<BYTE> m_row;
+};

@@ -1,7 +1,5 @@
 #include "imaging/core/ReduceColors.h"
 
-#include <vector>
-
 #include "imaging/core/ColorQuantizer.h"
 #include "imaging/core/ColorReducer.h"
 #include "imaging/core/DIBFactory.h"
@@ -10,27 +8,9 @@
 
 namespace {
 
-// The rows of any image as 24-bit ones.
-class CRowReader {
- public:
-  explicit CRowReader(const CDIBHandle& dib) : m_dib(dib), m_format(dib->GetPixelFormat()) {
-    if (m_format != kFormat24) m_row.resize(size_t{3} * dib->GetWidth());
-  }
-  const BYTE* Read(int y) {
-    if (m_format == kFormat24) return m_dib->GetRow(y);
-    ExpandRowTo24(m_format, m_dib->GetPalette(), m_dib->GetRow(y), m_dib->GetWidth(), m_row.data());
-    return m_row.data();
-  }
-
- private:
-  const CDIBHandle& m_dib;
-  DIBPixelFormat m_format;
-  std::vector<BYTE> m_row;
-};
-
 // Both write the palette that they map to and answer how many colours it has.
 int MapWithQuantizer(const CDIBHandle& source, const CDIBHandle& target, int colors, const RGBQUAD* palette) {
-  CRowReader rows(source);
+  CRowExpander rows(*source);
   CColorQuantizer quantizer(colors, true, source->GetWidth());
   if (palette) {
     quantizer.SetPalette(palette);
@@ -43,7 +23,7 @@ int MapWithQuantizer(const CDIBHandle& source, const CDIBHandle& target, int col
 }
 
 int MapWithReducer(const CDIBHandle& source, const CDIBHandle& target, int colors, int method) {
-  CRowReader rows(source);
+  CRowExpander rows(*source);
   CColorReducer reducer(colors, method, source->GetWidth(), 24);
   for (int y = 0; y < source->GetHeight(); ++y) reducer.MapRow(rows.Read(y), target->GetRow(y), y);
   return target->GetPalette() ? reducer.GetPalette(target->GetPalette()) : 0;

@@ -4,6 +4,8 @@
 #include <cstring>
 #include <vector>
 
+#include "imaging/core/Wide.h"
+
 namespace {
 
 int Bit(const BYTE* row, int x) { return row[x / 8] >> (7 - x % 8) & 1; }
@@ -110,8 +112,12 @@ void ConvertRow24To555(const BYTE* from, BYTE* to, int width) {
   for (int x = 0; x < width; ++x, from += 3)
     SetWord(to, x, from[2] >> 3 << 10 | from[1] >> 3 << 5 | from[0] >> 3);
 }
-void ConvertRow32To24(const BYTE* from, BYTE* to, int width) {
-  for (int x = 0; x < width; ++x) SetBgr(to, x, from[4 * x], from[4 * x + 1], from[4 * x + 2]);
+WIDE void ConvertRow32To24(const BYTE* from, BYTE* to, int width) {
+  for (int x = 0; x < width; ++x) {
+    to[3 * x] = from[4 * x];
+    to[3 * x + 1] = from[4 * x + 1];
+    to[3 * x + 2] = from[4 * x + 2];
+  }
 }
 void ConvertRowRgbaToBgr(const BYTE* from, BYTE* to, int width) {
   for (int x = 0; x < width; ++x) SetBgr(to, x, from[4 * x + 2], from[4 * x + 1], from[4 * x]);

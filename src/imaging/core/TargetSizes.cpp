@@ -2,8 +2,11 @@
 
 #include <algorithm>
 
+// A side that no image can have, which comes from images without pixels, becomes 0.
+static LONG Round(double side) { return side < INT32_MAX ? static_cast<LONG>(side + 0.5) : 0; }
+
 // The order counts: it decides which way halves fall.
-static LONG Scale(double side, double by, double to) { return static_cast<LONG>(side / by * to + 0.5); }
+static LONG Scale(double side, double by, double to) { return Round(side / by * to); }
 
 SIZE ComputeScaledSize(SIZE image, SIZE box, int mode) {
   SIZE byWidth = {box.cx, Scale(box.cx, image.cx, image.cy)};
@@ -27,7 +30,7 @@ SIZE ComputeTargetSize(SIZE image, SIZE box, int mode, bool keepShape) {
       auto [shorter, longer] = std::minmax({box.cx, box.cy});
       if (!keepShape) return image.cy <= image.cx ? SIZE{longer, shorter} : SIZE{shorter, longer};
       double scale = static_cast<double>(shorter) / std::min(image.cx, image.cy);
-      return {static_cast<LONG>(image.cx * scale + 0.5), static_cast<LONG>(image.cy * scale + 0.5)};
+      return {Round(image.cx * scale), Round(image.cy * scale)};
     }
     case kTargetLongerSide: return image.cx > image.cy ? fromWidth : fromHeight;
     case kTargetShorterSide: return image.cx < image.cy ? fromWidth : fromHeight;
