@@ -2,6 +2,7 @@
 
 #include "ImagingTest.h"
 #include "imaging/core/DrawDIB.h"
+#include "imaging/core/ScaleDIB.h"
 #include "platform/Paths.h"
 #include "platform/gdi/DeviceContexts.h"
 #include "tests/TempFolder.h"
@@ -46,6 +47,13 @@ TEST_F(DIBSwapFile, IsDrawnFromItsStrips) {
   SelectObject(context, previous);
   DeleteDC(context);
   EXPECT_TRUE(SamePixels(factory->CreateFromHBITMAP(bitmap), dib));
+}
+
+TEST_F(DIBSwapFile, IsScaledFromItsStrips) {
+  CDIBHandle dib = factory->ReadDIBFromDisk(Write("4;4;8;4;", std::string(16, 'a')), true);
+  CDIBHandle half = ScaleDIBFast(dib, {2, 2}, false);
+  ASSERT_TRUE(half);
+  EXPECT_EQ(half->GetRow(1)[1], 'a');
 }
 
 TEST_F(DIBSwapFile, RefusesWhatIsNotThere) {

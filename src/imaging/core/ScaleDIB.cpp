@@ -39,7 +39,8 @@ RowLoop LoopOver(const CDIB& target) {
 }
 
 CDIBHandle ShrinkGreyDIB(const CDIBHandle& anySource, SIZE size) {
-  CDIBHandle source = MakeGreysDirect(anySource);
+  CDIBHandle source = MakeDIBContiguous(anySource);
+  if (source) source = MakeGreysDirect(source);
   CDIBHandle target = NewDIB({.width = size.cx, .height = size.cy, .bits = 8});
   if (!source || !target) return {};
   CAreaSampler sampler = MakeSampler(*source, *target);
