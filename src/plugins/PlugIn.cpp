@@ -96,25 +96,34 @@ bool PlugIn::AreEntryPointsResolved() const { return GetLibrary() != nullptr; }
 
 std::shared_ptr<CPlugInLibrary> PlugIn::Acquire() {
   if (!HasFlag(kEnabled)) return nullptr;
-  for (int tries = 0; tries < 2; ++tries) {
-    if (auto library = GetLibrary()) return library;
-    if (Load() != kLoaded) return nullptr;
-  }
-  return nullptr;  // another thread keeps unloading it
+  std::shared_ptr<CPlugInLibrary> library = GetLibrary();
+  if (!library) Load(library);
+  return library;
 }
 
-int PlugIn::Load() {
+int PlugIn::Load(std::shared_ptr<CPlugInLibrary>& library) {
   std::lock_guard guard(m_lock);
-  std::shared_ptr<CPlugInLibrary> library = GetLibrary();
-  if (library && GetDescription()) return kLoaded;
+  library = GetLibrary();
   if (!library) {
+    // One that somebody still uses was not told to end, and must not be started twice.
+    library = m_lastLibrary.lock();
+    if (library && library->abandoned) library.reset();
+  }
+  const bool isRunning = library != nullptr;
+  if (!isRunning) {
     int result = LoadLibrary(library);
     if (result != kLoaded) return result;
   }
-  int result = TakeInformation(*library);
-  if (result == kLoaded) library->initialised = true;
+  int result = isRunning && GetDescription() ? int{kLoaded} : TakeInformation(*library);
+  auto used = library;  // goes without the state's lock, since that may call the module
+  if (result == kLoaded) {
+    library->initialised = true;
+  } else {
+    library.reset();
+  }
+  m_lastLibrary = library;
   std::lock_guard state(m_stateLock);
-  m_library = result == kLoaded ? library : nullptr;
+  m_library = library;
   return result;
 }
 

@@ -45,7 +45,10 @@ class PlugIn {
     return HasFlag(kEnabled) ? GetDescription() : nullptr;
   }
 
-  int Load();
+  int Load() {
+    std::shared_ptr<CPlugInLibrary> library;
+    return Load(library);
+  }
   // A call that still runs keeps the module until it returns.
   void Unload();
   bool AreEntryPointsResolved() const;
@@ -150,6 +153,8 @@ class PlugIn {
   static void WarnOfDeprecated(const char* name);
 
   std::shared_ptr<CPlugInLibrary> GetLibrary() const;
+  // Sets the library when the answer is kLoaded, else null.
+  int Load(std::shared_ptr<CPlugInLibrary>& library);
   int LoadLibrary(std::shared_ptr<CPlugInLibrary>& loaded);
   int TakeInformation(CPlugInLibrary& library);
   int CallErrorHandler(CPlugInLibrary* library);
@@ -163,6 +168,7 @@ class PlugIn {
   std::recursive_mutex m_lock;     // loading and unloading
   mutable std::mutex m_stateLock;  // the two pointers below, for the moment of copying them
   std::shared_ptr<CPlugInLibrary> m_library;
+  std::weak_ptr<CPlugInLibrary> m_lastLibrary;  // under m_lock
   std::shared_ptr<const PlugInDescription> m_description;
 };
 

@@ -1,5 +1,9 @@
 #include "plugins/Image.h"
 
+#include <atomic>
+#include <thread>
+#include <vector>
+
 #include "metadata/MetadataListItems.h"
 #include "metadata/MetadataSets.h"
 #include "tests/host/StandardDecoderTest.h"
@@ -142,6 +146,27 @@ TEST_F(Images, MayOutliveTheModuleThatReadThem) {
   MD_MetadataList* list = image.GetMetadataList(0, 1, &MetadataType::Exif);
   EXPECT_EQ(list->GetCount(), 1);
   list->Release();
+}
+
+TEST_F(Images, ServeSeveralThreadsWhileTheirModuleComesAndGoes) {
+  const std::u16string path = Copy("described.jpg");
+  std::atomic<int> captions = 0, readers = 4;
+  std::vector<std::thread> threads;
+  for (int i = readers; i > 0; --i) {
+    threads.emplace_back([&] {
+      for (int times = 0; times < 50; ++times) {
+        IImage image(path.c_str());
+        IptcMetadata* iptc = image.GetIptcMetadata(-1);
+        captions += iptc && iptc->FindItem(kCaption);
+      }
+      --readers;
+    });
+  }
+  while (readers) {
+    for (PlugIn* plugIn : manager.GetPlugIns()) plugIn->Unload();
+  }
+  for (std::thread& thread : threads) thread.join();
+  EXPECT_EQ(captions, 4 * 50);
 }
 
 TEST_F(Images, TakePicturesFromMemory) {
