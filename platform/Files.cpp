@@ -40,7 +40,8 @@ HANDLE CreateFileW(const char16_t* path, DWORD access, DWORD, SECURITY_ATTRIBUTE
                    HANDLE) {
   const HANDLE failed = INVALID_HANDLE_VALUE;
   bool write = access & GENERIC_WRITE;
-  int flags = O_CLOEXEC | (!write ? O_RDONLY : access & GENERIC_READ ? O_RDWR : O_WRONLY);
+  // A pipe to which nobody writes must not hold up who opens it.
+  int flags = O_CLOEXEC | O_NONBLOCK | (!write ? O_RDONLY : access & GENERIC_READ ? O_RDWR : O_WRONLY);
   switch (disposition) {
     case CREATE_NEW: flags |= O_CREAT | O_EXCL; break;
     case CREATE_ALWAYS:

@@ -65,6 +65,16 @@ TEST_F(Files, OpeningSaysWhyItFailed) {
   EXPECT_EQ(ReadText(Local("protected")), "old");
 }
 
+TEST_F(Files, APipeWithoutAWriterIsEmpty) {
+  ASSERT_EQ(mkfifo(Local("pipe").c_str(), 0600), 0);
+  HANDLE pipe = Open("pipe", GENERIC_READ, OPEN_EXISTING);
+  char byte;
+  DWORD read = 1;
+  EXPECT_TRUE(ReadFile(pipe, &byte, 1, &read, nullptr));
+  EXPECT_EQ(read, 0u);
+  CloseHandle(pipe);
+}
+
 TEST_F(Files, TimesCountFrom1601) {
   WriteText(Local("a"), "");
   const timespec times[] = {{0, 0}, {1'000'000'000, 123'456'700}};
