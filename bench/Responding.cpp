@@ -5,10 +5,10 @@
 #include <thread>
 
 #include "host/program/HostFunctions.h"
-#include "host/program/HostPicture.h"
-#include "host/program/ScriptedUser.h"
+#include "host/program/MemoryUser.h"
 #include "host/program/Settings.h"
 #include "host/program/UploaderModule.h"
+#include "host/program/WriteJpeg.h"
 #include "host/service/PhotoService.h"
 #include "platform/Setup.h"
 #include "platform/window/Messages.h"

@@ -5,7 +5,7 @@
 #include <string>
 
 #include "bench/Compare.h"
-#include "foundation/RegistryKey.h"
+#include "host/program/Settings.h"
 #include "host/service/PhotoService.h"
 #include "platform/Setup.h"
 #include "platform/Unicode.h"
@@ -18,10 +18,9 @@ int main() {
   platform::SetRegistryFile(folder.path + "/registry.db");
   PhotoService service(folder.path + "/service");
   service.Start();
-  CRegistryKey key(HKEY_CURRENT_USER, u"Software\\QEL Systems\\Online Services\\Facebook");
-  key.SetString(u"api_host", platform::Utf16(service.GetHost()).c_str());
-  key.SetString(u"trusted_host", u"localhost");
-  key.SetString(u"trusted_certificate", platform::Utf16(service.GetCertificateFile()).c_str());
+  StoreSettings({.apiHost = service.GetHost(),
+                 .trustedHost = "localhost",
+                 .trustedCertificate = service.GetCertificateFile()});
   ReloadServiceSettings();
 
   constexpr int kMegabytes = 200;

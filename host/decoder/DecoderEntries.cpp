@@ -6,7 +6,7 @@
 #include "host/decoder/Failure.h"
 #include "host/decoder/Formats.h"
 #include "metadata/MetadataList.h"
-#include "platform/Files.h"
+#include "platform/AtomicFile.h"
 
 #define ENTRY extern "C" __attribute__((visibility("default"))) int
 
@@ -14,7 +14,7 @@ namespace {
 
 struct OpenImage {
   const Format* format = nullptr;
-  std::vector<BYTE> content;  // of a file that came by its name alone
+  std::string content;  // of a file that came by its name alone
   std::unique_ptr<CPictureFile> file;
 };
 
@@ -31,22 +31,6 @@ int Answer(const Work& work) {
   } catch (const std::length_error&) {
     return CFailure::TooLarge;
   }
-}
-
-std::vector<BYTE> ReadWhole(const char16_t* name) {
-  std::vector<BYTE> content;
-  HANDLE file =
-      CreateFileW(name, GENERIC_READ, FILE_SHARE_READ | FILE_SHARE_WRITE, nullptr, OPEN_EXISTING, 0, nullptr);
-  if (file == INVALID_HANDLE_VALUE) return content;
-  LARGE_INTEGER size{};
-  DWORD read = 0;
-  if (GetFileSizeEx(file, &size) && size.QuadPart <= UINT32_MAX) {
-    content.resize(static_cast<size_t>(size.QuadPart));
-    ReadFile(file, content.data(), static_cast<DWORD>(content.size()), &read, nullptr);
-  }
-  CloseHandle(file);
-  content.resize(read);
-  return content;
 }
 
 CPictureFile& GetFile(void* image, DWORD page) {
@@ -113,8 +97,10 @@ ENTRY IDP_OpenImageW(const IDP_OpenRequestS* request, void** result) {
   return Answer([&] {
     auto image = std::make_unique<OpenImage>();
     Bytes bytes(request->data, request->data ? request->size : 0);
-    if (!request->data && request->name && !(request->flags & IDP_OPEN_MEMORY))
-      bytes = image->content = ReadWhole(request->name);
+    if (!request->data && request->name && !(request->flags & IDP_OPEN_MEMORY)) {
+      image->content = platform::ReadFileContent(request->name).value_or("");
+      bytes = {reinterpret_cast<const BYTE*>(image->content.data()), image->content.size()};
+    }
     image->format = FindFormat(bytes);
     if (!image->format) throw CFailure{CFailure::ForeignFile};
     image->file = image->format->open(bytes);

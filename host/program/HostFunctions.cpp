@@ -8,6 +8,7 @@
 
 #include "host/decoder/Failure.h"
 #include "host/program/HostPicture.h"
+#include "host/program/WriteJpeg.h"
 #include "platform/GlobalMemory.h"
 #include "platform/Paths.h"
 #include "platform/Unicode.h"

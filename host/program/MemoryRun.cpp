@@ -3,7 +3,7 @@
 #include <cstdio>
 
 #include "host/program/HostFunctions.h"
-#include "host/program/ScriptedUser.h"
+#include "host/program/MemoryUser.h"
 #include "host/program/UploaderModule.h"
 #include "host/service/PhotoService.h"
 #include "platform/dialog/MessageBox.h"

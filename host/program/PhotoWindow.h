@@ -20,7 +20,6 @@ class CPhotoWindow {
   ~CPhotoWindow();
   CPhotoWindow(const CPhotoWindow&) = delete;
 
-  HWND GetWindow() const { return m_window; }
   // Until the user closes it.
   void Run();
 

@@ -1,7 +1,7 @@
 // Makes pictures smaller.
 #pragma once
 
-#include "host/program/HostPicture.h"
+#include "host/program/Pixels.h"
 
 // Each new pixel is the mean of what lies under it. Neither side may grow.
 Pixels ReducePixels(const Pixels& source, int width, int height);

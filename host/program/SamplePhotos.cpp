@@ -4,7 +4,7 @@
 #include <cmath>
 #include <filesystem>
 
-#include "host/program/HostPicture.h"
+#include "host/program/WriteJpeg.h"
 
 namespace {
 

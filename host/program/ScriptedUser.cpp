@@ -32,21 +32,6 @@ void CScriptedUser::Continue() {
   if (!m_steps.empty()) Later([this] { Continue(); });
 }
 
-HWND CMemoryUser::GetFront() const {
-  HWND front = nullptr;
-  for (HWND window : m_desktop.GetWindows()) {
-    const platform::WindowLook* look = m_desktop.GetLook(window);
-    if (look && look->hasFrame && look->isEnabled) front = window;
-  }
-  return front;
-}
-
-static std::string TextOf(HWND window) {
-  char16_t text[1024] = u"";
-  GetWindowTextW(window, text, 1024);
-  return platform::Utf8(text);
-}
-
 template <class Condition>
 static HWND FindBelow(HWND parent, const Condition& isIt) {
   for (HWND child = GetWindow(parent, GW_CHILD); child; child = GetWindow(child, GW_HWNDNEXT)) {
@@ -61,10 +46,13 @@ HWND CScriptedUser::Find(int control) const {
   return FindBelow(GetFront(), [=](HWND child) { return GetDlgCtrlID(child) == control; });
 }
 
-std::string CScriptedUser::GetText(int control) const { return TextOf(Find(control)); }
+std::string CScriptedUser::GetText(int control) const {
+  return platform::Utf8(platform::TextOf(Find(control)));
+}
 
 HWND CScriptedUser::FindText(const std::string& text) const {
-  return FindBelow(GetFront(), [&](HWND child) { return TextOf(child) == text; });
+  return FindBelow(GetFront(),
+                   [wide = platform::Utf16(text)](HWND child) { return platform::TextOf(child) == wide; });
 }
 
 CScriptedUser& CScriptedUser::Click(int control) {
@@ -104,5 +92,3 @@ CScriptedUser& CScriptedUser::Close() {
     return front != nullptr;
   });
 }
-
-void CMemoryUser::TypeText(const std::string& text) { m_desktop.Type(platform::Utf16(text)); }

@@ -6,7 +6,7 @@
 #include <functional>
 #include <string>
 
-#include "platform/desktop/MemoryDesktop.h"
+#include "platform/Types.h"
 
 class CScriptedUser {
  public:
@@ -51,19 +51,4 @@ class CScriptedUser {
 
   std::deque<Step> m_steps;
   std::chrono::steady_clock::time_point m_since;
-};
-
-// On the desktop in memory, whenever the windows have come to rest.
-class CMemoryUser : public CScriptedUser {
- public:
-  explicit CMemoryUser(platform::MemoryDesktop& desktop) : m_desktop(desktop) {}
-
-  HWND GetFront() const override;
-  void ClickOn(HWND window) override { m_desktop.Click(window); }
-
- private:
-  void TypeText(const std::string& text) override;
-  void Later(std::function<void()> action) override { m_desktop.WhenIdle(std::move(action)); }
-
-  platform::MemoryDesktop& m_desktop;
 };

@@ -9,6 +9,7 @@
 #include "platform/Profile.h"
 #include "platform/Registry.h"
 #include "platform/Unicode.h"
+#include "plugin/service/ServiceSettings.h"
 
 namespace {
 
@@ -46,8 +47,8 @@ bool ReadSettings(const std::string& file, HostSettings& settings) {
 
 void StoreSettings(const HostSettings& settings) {
   HKEY key = nullptr;
-  LSTATUS status = RegCreateKeyExW(HKEY_CURRENT_USER, u"Software\\QEL Systems\\Online Services\\Facebook", 0,
-                                   nullptr, 0, KEY_WRITE, nullptr, &key, nullptr);
+  LSTATUS status =
+      RegCreateKeyExW(HKEY_CURRENT_USER, kServiceKey, 0, nullptr, 0, KEY_WRITE, nullptr, &key, nullptr);
   for (const Setting& setting : kSettings) {
     std::u16string value = platform::Utf16(settings.*setting.value);
     if (status == ERROR_SUCCESS)

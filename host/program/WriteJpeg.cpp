@@ -1,11 +1,12 @@
-#include <cstdio>  // first: the library's header relies on it
+#include "host/program/WriteJpeg.h"
+
+#include <cstdio>  // before the library's header, which relies on it
 
 #include <jpeglib.h>
 
 #include <utility>
 
 #include "host/decoder/Failure.h"
-#include "host/program/HostPicture.h"
 
 namespace {
 

@@ -4,7 +4,7 @@
 #include <cstdlib>
 #include <exception>
 #include <filesystem>
-#include <optional>
+#include <memory>
 #include <stdexcept>
 
 #include "host/program/MemoryRun.h"

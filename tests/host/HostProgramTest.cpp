@@ -4,6 +4,7 @@
 #include "host/program/HostFunctions.h"
 #include "host/program/HostPicture.h"
 #include "host/program/Settings.h"
+#include "host/program/WriteJpeg.h"
 #include "platform/GlobalMemory.h"
 #include "platform/Unicode.h"
 #include "platform/gdi/BitmapHeaders.h"

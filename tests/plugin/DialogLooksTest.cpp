@@ -52,10 +52,11 @@ class DialogLooksTest : public MainDialogTest, public testing::WithParamInterfac
   }
   // Lets thumbnails come and bars move, if somebody is going to look.
   Step Rest(int milliseconds) {
-    return [=, this] {
-      using Clock = std::chrono::steady_clock;
-      auto end = Clock::now() + std::chrono::milliseconds(std::getenv("PICTURES") ? milliseconds : 0);
-      WaitUntil([=] { return Clock::now() >= end; })();
+    using Clock = std::chrono::steady_clock;
+    return [milliseconds, end = Clock::time_point()]() mutable {
+      if (end == Clock::time_point())
+        end = Clock::now() + std::chrono::milliseconds(std::getenv("PICTURES") ? milliseconds : 0);
+      return Clock::now() >= end;
     };
   }
   Step SetSlow(bool isSlow) {
@@ -92,7 +93,7 @@ TEST_P(DialogLooksTest, AlbumPage) {
   std::u16string many;
   for (int i = 0; i < 30; ++i) many += u"去年夏天 at the sea ";
   Run({Look("main-start"),
-       WaitUntil([&] { return m_desktop.GetWindows().size() > 1; }),
+       [&] { return m_desktop.GetWindows().size() > 1; },
        Rest(1300),
        Look("wait"),
        SetSlow(false),

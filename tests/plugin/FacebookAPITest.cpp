@@ -6,6 +6,7 @@
 #include <regex>
 
 #include "foundation/RegistryKey.h"
+#include "host/program/Settings.h"
 #include "host/service/PhotoService.h"
 #include "plugin/service/ServiceSettings.h"
 #include "tests/plugin/PluginTest.h"
@@ -18,10 +19,9 @@ class FacebookAPITest : public PluginTest {
   FacebookAPITest() : m_service(m_folder.path + "/service") {
     platform::SetHttpTimeouts(5000, 3000);
     m_service.Start();
-    CRegistryKey key(HKEY_CURRENT_USER, u"Software\\QEL Systems\\Online Services\\Facebook");
-    key.SetString(u"api_host", platform::Utf16(m_service.GetHost()).c_str());
-    key.SetString(u"trusted_host", u"localhost");
-    key.SetString(u"trusted_certificate", platform::Utf16(m_service.GetCertificateFile()).c_str());
+    StoreSettings({.apiHost = m_service.GetHost(),
+                   .trustedHost = "localhost",
+                   .trustedCertificate = m_service.GetCertificateFile()});
     ReloadServiceSettings();
     m_token = platform::Utf16(m_service.GetToken());
   }
@@ -172,7 +172,7 @@ TEST_F(FacebookAPITest, BreaksOffWhenItIsCancelled) {
 }
 
 TEST_F(FacebookAPITest, TrustsNobodyElse) {
-  CRegistryKey key(HKEY_CURRENT_USER, u"Software\\QEL Systems\\Online Services\\Facebook");
+  CRegistryKey key(HKEY_CURRENT_USER, kServiceKey);
   std::string other = "127.0.0.1:" + std::to_string(m_service.GetPort());
   key.SetString(u"api_host", platform::Utf16(other).c_str());
   ReloadServiceSettings();

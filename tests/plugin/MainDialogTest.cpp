@@ -60,7 +60,7 @@ TEST_F(MainDialogTest, MayGoInMidPhoto) {
          m_service.isSlow = true;
          SendMessageW(Item(IDC_ALBUMS), CB_SETCURSEL, 1, 0);
        },
-       Click(IDC_UPLOAD), WaitUntil([&] { return m_service.TakeLog().find("a.jpg") != std::string::npos; }),
+       Click(IDC_UPLOAD), [&] { return m_service.TakeLog().find("a.jpg") != std::string::npos; },
        [&] { DestroyWindow(*m_dialog); }});
   EXPECT_EQ(m_service.TakeLog(), "");
 }

@@ -1,9 +1,9 @@
 // Somebody at the main dialog, who does one step after the other.
 #pragma once
 
-#include <deque>
-#include <thread>
+#include <type_traits>
 
+#include "host/program/MemoryUser.h"
 #include "platform/window/Input.h"
 #include "plugin/dialogs/FacebookMainDlg.h"
 #include "plugin/signin/TokenStore.h"
@@ -12,7 +12,17 @@
 
 class MainDialogTest : public PluginTest {
  protected:
-  using Step = std::function<void()>;
+  // Done at once, or tried until it answers true.
+  struct Step {
+    template <class Act>
+    requires(!std::is_same_v<Act, Step>) Step(Act step) {
+      if constexpr (std::is_same_v<std::invoke_result_t<Act&>, bool>)
+        act = std::move(step);
+      else
+        act = [step = std::move(step)]() mutable { return step(), true; };
+    }
+    std::function<bool()> act;
+  };
 
   MainDialogTest() {
     SaveToken(u"100000", u"secret");
@@ -32,25 +42,18 @@ class MainDialogTest : public PluginTest {
     m_dialog = &dialog;
     Do(steps);
     dialog.DoModal();
-    EXPECT_TRUE(m_steps.empty());
+    EXPECT_TRUE(m_user.IsDone());
   }
   void Do(std::initializer_list<Step> steps) {
-    m_steps.assign(steps);
-    m_desktop.WhenIdle([this] { Next(); });
+    int number = 0;
+    for (const Step& step : steps) m_user.Do("step " + std::to_string(++number), step.act);
   }
 
-  Step WaitUntil(std::function<bool()> condition) {
-    return [=, this] {
-      if (condition()) return;
-      std::this_thread::sleep_for(std::chrono::milliseconds(1));
-      m_steps.push_front(WaitUntil(condition));
-    };
-  }
   Step AlbumsAreThere() {
-    return WaitUntil([this] { return Item(IDC_UPLOAD) && IsWindowEnabled(Item(IDC_UPLOAD)); });
+    return [this] { return IsWindowEnabled(Item(IDC_UPLOAD)) != 0; };
   }
   Step RunIsOver() {
-    return WaitUntil([this] { return IsWindowVisible(Item(IDC_SUMMARY)); });
+    return [this] { return IsWindowVisible(Item(IDC_SUMMARY)) != 0; };
   }
   Step Click(int id) {
     return [=, this] { m_desktop.Click(Item(id)); };
@@ -66,24 +69,10 @@ class MainDialogTest : public PluginTest {
     return nullptr;
   }
   HWND Item(int id) const { return GetDlgItem(Page(), id); }
-  static std::string TextOf(HWND window) {
-    char16_t text[200];
-    GetWindowTextW(window, text, 200);
-    return platform::Utf8(text);
-  }
+  static std::string TextOf(HWND window) { return platform::Utf8(platform::TextOf(window)); }
 
   FakeService m_service;
   FakeHost m_host;
   CFacebookMainDlg* m_dialog = nullptr;
-
- private:
-  void Next() {
-    if (m_steps.empty()) return;
-    Step step = std::move(m_steps.front());
-    m_steps.pop_front();
-    step();
-    m_desktop.WhenIdle([this] { Next(); });
-  }
-
-  std::deque<Step> m_steps;
+  CMemoryUser m_user{m_desktop};
 };

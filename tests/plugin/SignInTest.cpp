@@ -41,7 +41,7 @@ class SignInBrowser : public CFacebookWebCtrl {
 class SignInTest : public PluginTest {
  protected:
   SignInTest() {
-    CRegistryKey key(HKEY_CURRENT_USER, u"Software\\QEL Systems\\Online Services\\Facebook");
+    CRegistryKey key(HKEY_CURRENT_USER, kServiceKey);
     key.SetString(u"web_host", u"www.photos.example");
     ReloadServiceSettings();
   }

@@ -3,7 +3,7 @@
 #include <set>
 
 #include "host/program/MemoryRun.h"
-#include "host/program/ScriptedUser.h"
+#include "host/program/MemoryUser.h"
 #include "platform/Unicode.h"
 #include "platform/controls/ListBox.h"
 #include "platform/window/Messages.h"

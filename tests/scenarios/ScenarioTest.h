@@ -11,6 +11,7 @@
 #include "host/program/HostPicture.h"
 #include "host/program/Settings.h"
 #include "host/program/UploaderModule.h"
+#include "host/program/WriteJpeg.h"
 #include "host/service/PhotoService.h"
 #include "platform/Setup.h"
 #include "tests/TempFolder.h"

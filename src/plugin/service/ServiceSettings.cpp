@@ -9,7 +9,7 @@ static ServiceSettings s_settings;
 const ServiceSettings& GetServiceSettings() { return s_settings; }
 
 void ReloadServiceSettings() {
-  CRegistryKey key(HKEY_CURRENT_USER, u"Software\\QEL Systems\\Online Services\\Facebook");
+  CRegistryKey key(HKEY_CURRENT_USER, kServiceKey);
   auto read = [&](const char16_t* name) {
     auto text = key.QueryStringAlloc(name);
     return text ? std::u16string(text.get()) : std::u16string();

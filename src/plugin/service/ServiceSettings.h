@@ -4,6 +4,9 @@
 
 #include <string>
 
+// Below the user's own keys.
+inline constexpr char16_t kServiceKey[] = u"Software\\QEL Systems\\Online Services\\Facebook";
+
 struct ServiceSettings {
   std::u16string apiHost, webHost;  // "host" or "host:port"
   std::u16string clientId;

@@ -9,13 +9,14 @@
 #include "platform/GlobalMemory.h"
 #include "platform/Unicode.h"
 #include "plugin/host/ModuleVersion.h"
+#include "plugin/service/ServiceSettings.h"
 
 static constexpr char16_t kToken[] = u"access_token";
 static constexpr char16_t kExpiry[] = u"expire_in";
 static constexpr int64_t kLeastLifetime = 7200;
 
 std::unique_ptr<CRegistryKey> OpenTokenStoreKey() {
-  CRegistryKey parent(HKEY_CURRENT_USER, u"Software\\QEL Systems\\Online Services\\Facebook");
+  CRegistryKey parent(HKEY_CURRENT_USER, kServiceKey);
   ModuleVersion version = GetModuleVersion();
   char name[24];
   std::snprintf(name, sizeof(name), "%u%02u", version.major, version.minor);
