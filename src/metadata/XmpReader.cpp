@@ -16,8 +16,7 @@
 
 namespace {
 
-constexpr uint16_t kArtist = 315, kFlash = 37385, kShutterSpeed = 37377, kBrightness = 37379,
-                   kExposureBias = 37380, kGpsLatitude = 45058, kGpsLongitude = 45060;
+constexpr uint16_t kArtist = 315, kFlash = 37385, kGpsLatitude = 45058, kGpsLongitude = 45060;
 constexpr uint32_t kRating = 5;
 // The host leaves these marks for coordinates that its user has removed or changed.
 constexpr XmpProperty kLatitudeMark = "fennow:GPSLatitudeExist", kLongitudeMark = "fennow:GPSLongitudeExist";
@@ -42,8 +41,14 @@ int SetArtists(ExifMetadataItem& item, const dng_string_list& names) {
   return !all.empty() && SetAscii(item, all);
 }
 
-// 0 when nothing was stored.
-int SetExifValueFromXmp(ExifMetadataItem& item, const XmpValue& value) {
+int SetVersion(ExifMetadataItem& item, std::string_view digits) {
+  if (digits.size() != 4 || CountDigits(digits) != 4) return 0;
+  item.SetUndefined(digits.data(), 4);
+  return 1;
+}
+
+// 0 when the value isn't one for this entry.
+int ReadValue(ExifMetadataItem& item, const XmpValue& value) {
   if (value.list.Count() > 0)
     return item.tag == kArtist ? SetArtists(item, value.list) : SetFromStringList(item, &value.list);
 
@@ -59,6 +64,8 @@ int SetExifValueFromXmp(ExifMetadataItem& item, const XmpValue& value) {
     case 37522: return hasTime && SetAscii(item, date->fraction);
     case 45085: return hasTime && SetAscii(item, FormatExifDate(date->time));  // GPS date and time
     case 45063: return SetExifTime(item, text);
+    case 36864:  // versions
+    case 40960: return SetVersion(item, text);
     case 45056: return XmpVersionToGpsVersion(item, text);
     case 45057:  // the letters of coordinates
     case 45059:
@@ -70,6 +77,14 @@ int SetExifValueFromXmp(ExifMetadataItem& item, const XmpValue& value) {
     case 45078: return XmpCoordinateToExif(item, text);
   }
   return SetFromNarrowText(item, text.c_str());
+}
+
+// False, with nothing changed, for a value that can't be stored.
+bool SetExifValueFromXmp(ExifMetadataItem& item, const XmpValue& value) {
+  ExifMetadataItem result(item.tag, item.type);
+  if (!ReadValue(result, value)) return false;
+  item = result;
+  return true;
 }
 
 // The structure as the bits of the Exif value. Flags that say no don't count as a value.
@@ -103,15 +118,6 @@ std::optional<XmpValue> ReadExifValue(const dng_xmp_sdk& xmp, const ExifXmpMappi
   return value;
 }
 
-std::unique_ptr<ExifMetadataItem> MakeExifItem(const ExifXmpMapping& row, const XmpValue& value) {
-  auto item = std::make_unique<ExifMetadataItem>(row.key, row.type);
-  if (SetExifValueFromXmp(*item, value)) return item;
-  // These can be negative.
-  if (row.key != kShutterSpeed && row.key != kBrightness && row.key != kExposureBias) return nullptr;
-  item->type = ExifType::SRational;
-  return SetExifValueFromXmp(*item, value) ? std::move(item) : nullptr;
-}
-
 // Without a value, a mark tells that the coordinate was removed.
 bool IsRemoved(uint16_t tag, bool latitudeMark, bool longitudeMark) {
   return (latitudeMark && (tag == kGpsLatitude || tag == kGpsLatitude - 1)) ||
@@ -126,8 +132,8 @@ void MergeXmpIntoExif(const dng_xmp_sdk& xmp, bool preferXmp, ExifMetadata& set)
     if (at >= 0 && !preferXmp) continue;
     auto value = ReadExifValue(xmp, row);
     if (at < 0) {
-      auto item = value ? MakeExifItem(row, *value) : nullptr;
-      if (item) set.AddSorted(item.release());
+      auto item = std::make_unique<ExifMetadataItem>(row.key, row.type);
+      if (value && SetExifValueFromXmp(*item, *value)) set.AddSorted(item.release());
     } else if (value) {
       SetExifValueFromXmp(*set.GetAt(at), *value);
     } else if (IsRemoved(row.key, latitudeMark, longitudeMark)) {

@@ -65,6 +65,78 @@ TEST_F(DngXmpSdk, ReadsSloppyPackets) {
   }
 }
 
+dng_string Utf8Text(const char* text) {
+  dng_string result;
+  result.Set(text);
+  return result;
+}
+
+TEST_F(DngXmpSdk, WritesOverEveryForm) {
+  const struct {
+    XmpProperty property;
+    XmpForm form;
+    const char* text;
+  } rows[] = {
+      {"dc:a", XmpForm::Text, "t"},
+      {"dc:a", XmpForm::Array, "[t][u]"},
+      {"dc:a", XmpForm::LangAlt, "t"},
+      {"Iptc4xmpCore:CiAdrCity", XmpForm::ContactField, "t"},
+  };
+  for (auto* before :
+       {"", "<dc:a>x</dc:a><Iptc4xmpCore:CreatorContactInfo>x</Iptc4xmpCore:CreatorContactInfo>",
+        "<dc:a><rdf:Bag><rdf:li>x</rdf:li></rdf:Bag></dc:a>",
+        "<dc:a><rdf:Alt><rdf:li xml:lang='x-default'>x</rdf:li></rdf:Alt></dc:a>",
+        "<dc:a rdf:parseType='Resource'><dc:b>x</dc:b></dc:a>"}) {
+    for (auto& row : rows) {
+      dng_xmp_sdk xmp, again;
+      if (*before) xmp.Parse(Packet(before));
+      dng_string_list list;
+      for (auto* item : {"t", "u"}) list.Append(Utf8Text(item));
+      if (row.form == XmpForm::Text) xmp.SetString(row.property, list[0]);
+      if (row.form == XmpForm::Array) xmp.SetStringList(row.property, list, true);
+      if (row.form == XmpForm::LangAlt) xmp.SetAltLangDefault(row.property, list[0]);
+      if (row.form == XmpForm::ContactField) xmp.SetStructField(kContactInfo, row.property, list[0]);
+      again.Parse(xmp.Serialize());
+      EXPECT_EQ(Text(again, row.property, row.form), row.text) << before;
+    }
+  }
+}
+
+TEST_F(DngXmpSdk, KeepsWhatStandsBesideTheNewValue) {
+  dng_xmp_sdk xmp;
+  xmp.Parse(Packet(R"(
+      <dc:title><rdf:Alt><rdf:li xml:lang="x-default">a</rdf:li><rdf:li xml:lang="de">b</rdf:li>
+        <rdf:li xml:lang="fr">c</rdf:li></rdf:Alt></dc:title>
+      <Iptc4xmpCore:CreatorContactInfo rdf:parseType="Resource">
+        <Iptc4xmpCore:CiAdrCity>Paris</Iptc4xmpCore:CiAdrCity><Iptc4xmpCore:CiAdrPcode>1</Iptc4xmpCore:CiAdrPcode>
+      </Iptc4xmpCore:CreatorContactInfo>)"));
+  // Neither XML nor the toolkit knows these two characters.
+  xmp.SetAltLangDefault("dc:title", Utf8Text("<n\xEF\xBF\xBE\xEF\xBF\xBF\x01&\n>"));
+  xmp.SetStructField(kContactInfo, "Iptc4xmpCore:CiAdrCity", Utf8Text("Bonn"));
+  xmp.DeleteStructField(kContactInfo, "Iptc4xmpCore:CiAdrPcode");
+  const std::string packet = xmp.Serialize();
+  dng_xmp_sdk again;
+  again.Parse(packet);
+  EXPECT_EQ(Text(again, "dc:title", XmpForm::LangAlt), "<n\uFFFD\uFFFD &\n>");
+  EXPECT_EQ(Text(again, "dc:title", XmpForm::Array), "[<n\uFFFD\uFFFD &\n>][b][c]");
+  EXPECT_EQ(Text(again, "Iptc4xmpCore:CiAdrCity", XmpForm::ContactField), "Bonn");
+  EXPECT_EQ(Text(again, "Iptc4xmpCore:CiAdrPcode", XmpForm::ContactField), "missing");
+  EXPECT_EQ(packet.find("<?xpacket"), packet.npos);
+}
+
+TEST_F(DngXmpSdk, HasMetaOnceSomethingWasThere) {
+  dng_xmp_sdk xmp;
+  xmp.Remove("dc:source");
+  EXPECT_FALSE(xmp.HasMeta());
+  EXPECT_EQ(xmp.Serialize(), "");
+  xmp.SetString("dc:source", Utf8Text("a"));
+  xmp.Remove("dc:source");
+  EXPECT_TRUE(xmp.HasMeta());
+  EXPECT_NE(xmp.Serialize(), "");
+  EXPECT_THROW(xmp.Parse("nothing"), dng_exception);
+  EXPECT_FALSE(xmp.HasMeta());
+}
+
 std::string Repeat(const std::string& text, int count) {
   std::string all;
   while (count--) all += text;

@@ -1,5 +1,6 @@
 #include "metadata/XmpReader.h"
 
+#include <cstring>
 #include <memory>
 
 #include "metadata/ExifValues.h"
@@ -162,6 +163,34 @@ TEST_F(XmpReader, MakesExifEntries) {
   };
   for (auto& row : rows) EXPECT_EQ(Text(*m_exif, row.tag), row.text) << row.tag;
   for (int i = 1; i < m_exif->m_nCount; ++i) EXPECT_LT(m_exif->GetAt(i - 1)->tag, m_exif->GetAt(i)->tag);
+}
+
+TEST_F(XmpReader, GivesEntriesTheTypesOfExif) {
+  AddPacket(Packet(
+      "<exif:ShutterSpeedValue>7/1</exif:ShutterSpeedValue><exif:BrightnessValue>3/2</exif:BrightnessValue>"
+      "<exif:ExposureBiasValue>1/3</exif:ExposureBiasValue><exif:ExifVersion>0221</exif:ExifVersion>"
+      "<exif:FlashpixVersion>0100</exif:FlashpixVersion>"));
+  Read();
+  const struct {
+    uint16_t tag, type;
+  } rows[] = {{37377, ExifType::SRational},
+              {37379, ExifType::SRational},
+              {37380, ExifType::SRational},
+              {36864, ExifType::Undefined},
+              {40960, ExifType::Undefined}};
+  for (auto& row : rows) EXPECT_EQ(m_exif->FindItem(row.tag)->type, row.type) << row.tag;
+  EXPECT_EQ(std::memcmp(m_exif->FindItem(36864)->value.bytes, "0221", 4), 0);
+}
+
+TEST_F(XmpReader, RefusedTextsChangeNothing) {
+  auto* method = new ExifMetadataItem(45083, ExifType::Undefined, "ASCII\0\0\0GPS", 11);
+  method->next = new ExifMetadataItem(36864, ExifType::Undefined, "0221", 4);
+  m_pExif = method;
+  AddPacket(Packet(
+      "<exif:GPSProcessingMethod>GPS</exif:GPSProcessingMethod><exif:ExifVersion>2.3</exif:ExifVersion>"));
+  Read(true);
+  EXPECT_EQ(m_exif->FindItem(45083)->count, 11u);
+  EXPECT_EQ(m_exif->FindItem(36864)->count, 4u);
 }
 
 TEST_F(XmpReader, MakesDatasets) {

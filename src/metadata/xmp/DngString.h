@@ -1,6 +1,8 @@
-// Texts on their way to and from XMP. They always hold valid UTF-8; the XMP toolkit refuses anything else.
+// Texts on their way to and from XMP. They always hold valid UTF-8 without U+FFFE and U+FFFF; the XMP toolkit
+// refuses anything else.
 #pragma once
 
+#include <algorithm>
 #include <string>
 #include <vector>
 
@@ -11,13 +13,19 @@ class dng_string {
  public:
   const char* Get() const { return m_text.c_str(); }
   // From UTF-8; what is no character is replaced.
-  void Set(const char* text) { m_text = platform::Utf8(platform::Utf16(text)); }
+  void Set(const char* text) { SetWide(platform::Utf16(text)); }
 
   // In the ANSI code page.
   std::string Get_SystemEncoding() const { return platform::ToCodePage(CP_ACP, platform::Utf16(m_text)); }
-  void Set_SystemEncoding(const char* text) { m_text = platform::Utf8(platform::FromCodePage(CP_ACP, text)); }
+  void Set_SystemEncoding(const char* text) { SetWide(platform::FromCodePage(CP_ACP, text)); }
 
  private:
+  void SetWide(std::u16string text) {
+    std::replace_if(
+        text.begin(), text.end(), [](char16_t unit) { return unit >= 0xFFFE; }, u'\xFFFD');
+    m_text = platform::Utf8(text);
+  }
+
   std::string m_text;
 };
 

@@ -47,6 +47,10 @@ std::optional<uint32_t> FindProperty(XmpPtr packet, const XmpProperty& property,
   return form;
 }
 
+std::string FieldPath(const XmpProperty& structure, const XmpProperty& field) {
+  return std::string(structure.name) + '/' + field.name;
+}
+
 // The toolkit works through nested elements by recursion, and compares each name with all others in its
 // place. No real packet comes near these limits; a made one would end the program, or keep it busy for hours.
 bool IsReasonable(std::string_view packet) {
@@ -106,13 +110,15 @@ void dng_xmp_sdk::TerminateSDK() {
   g_toolkit.swap(last);
 }
 
-void dng_xmp_sdk::Parse(std::string_view packet) {
+void dng_xmp_sdk::Start() {
   m_pPacket.reset();
-  {
-    std::lock_guard lock(g_lock);
-    m_toolkit = g_toolkit;
-  }
+  std::lock_guard lock(g_lock);
+  m_toolkit = g_toolkit;
   if (!m_toolkit) throw dng_exception("The XMP toolkit isn't started.");
+}
+
+void dng_xmp_sdk::Parse(std::string_view packet) {
+  Start();
   packet = packet.substr(0, packet.find('\0'));  // UTF-16 would get past the check
   if (!IsReasonable(packet)) throw dng_exception("The XMP packet is too complex.");
   m_pPacket.reset(xmp_new(packet.data(), packet.size()));
@@ -159,6 +165,54 @@ bool dng_xmp_sdk::GetAltLangDefault(const XmpProperty& property, dng_string& tex
 
 bool dng_xmp_sdk::GetStructField(const XmpProperty& structure, const XmpProperty& field,
                                  dng_string& text) const {
-  std::string path = std::string(structure.name) + '/' + field.name;
-  return GetString({structure.nameSpace, path.c_str()}, text);
+  CXmpString none;
+  if (!XMP_IS_PROP_STRUCT(FindProperty(m_pPacket.get(), structure, none).value_or(0))) return false;
+  return GetString({structure.nameSpace, FieldPath(structure, field).c_str()}, text);
+}
+
+// The toolkit refuses to write over another form, and the new value would be lost.
+void dng_xmp_sdk::PrepareToSet(const XmpProperty& property, uint32_t form) {
+  if (!m_pPacket) {
+    Start();
+    m_pPacket.reset(xmp_new_empty());
+  }
+  CXmpString value;
+  auto found = FindProperty(m_pPacket.get(), property, value);
+  if (found && (form ? !(*found & form) : !XMP_IS_PROP_SIMPLE(*found))) Remove(property);
+}
+
+void dng_xmp_sdk::SetString(const XmpProperty& property, const dng_string& text) {
+  PrepareToSet(property, 0);
+  xmp_set_property(m_pPacket.get(), property.nameSpace, property.name, text.Get(), 0);
+}
+
+void dng_xmp_sdk::SetStringList(const XmpProperty& property, const dng_string_list& list, bool isBag) {
+  PrepareToSet(property, 0);
+  Remove(property);
+  const uint32_t form = XMP_PROP_VALUE_IS_ARRAY | (isBag ? 0 : XMP_PROP_ARRAY_IS_ORDERED);
+  for (int i = 0; i < list.Count(); ++i)
+    xmp_append_array_item(m_pPacket.get(), property.nameSpace, property.name, form, list[i].Get(), 0);
+}
+
+void dng_xmp_sdk::SetAltLangDefault(const XmpProperty& property, const dng_string& text) {
+  PrepareToSet(property, XMP_PROP_ARRAY_IS_ALTTEXT);
+  xmp_set_localized_text(m_pPacket.get(), property.nameSpace, property.name, "", "x-default", text.Get(), 0);
+}
+
+void dng_xmp_sdk::SetStructField(const XmpProperty& structure, const XmpProperty& field,
+                                 const dng_string& text) {
+  PrepareToSet(structure, XMP_PROP_VALUE_IS_STRUCT);
+  SetString({structure.nameSpace, FieldPath(structure, field).c_str()}, text);
+}
+
+void dng_xmp_sdk::DeleteStructField(const XmpProperty& structure, const XmpProperty& field) {
+  dng_string text;
+  if (GetStructField(structure, field, text))
+    Remove({structure.nameSpace, FieldPath(structure, field).c_str()});
+}
+
+std::string dng_xmp_sdk::Serialize() const {
+  CXmpString text;
+  if (!m_pPacket || !xmp_serialize(m_pPacket.get(), text, XMP_SERIAL_OMITPACKETWRAPPER, 0)) return {};
+  return text.Get();
 }

@@ -1,4 +1,4 @@
-// XMP packets, read through the packaged toolkit.
+// XMP packets, read and written through the packaged toolkit.
 #pragma once
 
 #include <memory>
@@ -39,10 +39,26 @@ class dng_xmp_sdk {
   bool GetAltLangDefault(const XmpProperty& property, dng_string& text) const;
   bool GetStructField(const XmpProperty& structure, const XmpProperty& field, dng_string& text) const;
 
+  // What the property holds in another form goes; a structure keeps its other fields, and a text its other
+  // languages. They throw dng_exception while the toolkit isn't started.
+  void SetString(const XmpProperty& property, const dng_string& text);
+  void SetStringList(const XmpProperty& property, const dng_string_list& list, bool isBag);
+  void SetAltLangDefault(const XmpProperty& property, const dng_string& text);
+  void SetStructField(const XmpProperty& structure, const XmpProperty& field, const dng_string& text);
+  void DeleteStructField(const XmpProperty& structure, const XmpProperty& field);
+
+  // True once something was parsed or set, also when all of it is gone again.
+  bool HasMeta() const { return m_pPacket != nullptr; }
+  // Without a wrapper; empty without metadata.
+  std::string Serialize() const;
+
  private:
   struct Free {
     void operator()(_Xmp* packet) const;
   };
+
+  void Start();
+  void PrepareToSet(const XmpProperty& property, uint32_t form);
 
   std::shared_ptr<void> m_toolkit;  // runs as long as the packet needs it
   std::unique_ptr<_Xmp, Free> m_pPacket;
