@@ -193,32 +193,10 @@ RGBQUAD* CDIB::GetPalette() const {
   return GetNumColors() > 0 ? reinterpret_cast<RGBQUAD*>(m_header + 1) : nullptr;
 }
 
-int CDIB::GetChannelCount() const {
-  switch (GetPixelFormat()) {
-    case kFormatGrey1:
-    case kFormatGrey4:
-    case kFormatGrey8:
-    case kFormatGrey16:
-    case kFormatPalette1:
-    case kFormatPalette4:
-    case kFormatPalette8: return 1;
-    case kFormat32:
-    case kFormat64: return 4;
-    default: return 3;
-  }
-}
-
-bool CDIB::Is16BitPerChannel() const {
-  int format = GetPixelFormat();
-  return format == kFormat64 || format == kFormatGrey16;
-}
-
-bool CDIB::HasAlpha() const {
-  int format = GetPixelFormat();
-  return format == kFormat32 || format == kFormat64;
-}
-
-bool CDIB::IsGrey() const { return m_header->biCompression == kCompressionGrey16 || IsGreyPalette(m_header); }
+int CDIB::GetChannelCount() const { return GetFormatInfo(GetPixelFormat()).channels; }
+bool CDIB::Is16BitPerChannel() const { return GetFormatInfo(GetPixelFormat()).depth == 16; }
+bool CDIB::HasAlpha() const { return GetFormatInfo(GetPixelFormat()).hasAlpha; }
+bool CDIB::IsGrey() const { return GetFormatInfo(GetPixelFormat()).isGrey; }
 
 bool CDIB::IsSameSize(const CDIBHandle& other) const {
   return other && other->GetWidth() == GetWidth() && other->GetHeight() == GetHeight();

@@ -6,12 +6,10 @@
 
 namespace {
 
-constexpr int kFormats[] = {kFormat555,      kFormat24,       kFormat64,     kFormatGrey1,
-                            kFormatGrey4,    kFormatGrey8,    kFormatGrey16, kFormatPalette1,
-                            kFormatPalette4, kFormatPalette8, kFormat32};
-constexpr int kCount = std::size(kFormats);
+constexpr int kCount = std::size(kPixelFormats);
 
-// Rows are sources, columns targets. Each row is a ranking, every cost once; a minus sign marks a loss.
+// Rows are sources, columns targets, in the order of kPixelFormats. Each row is a ranking, every cost once; a
+// minus sign marks a loss.
 constexpr signed char kCosts[kCount][kCount] = {
     /*  37 */ {0, 1, 3, -10, -8, -6, -7, -9, -5, -4, 2},
     /*  40 */ {-3, 0, 2, -10, -8, -6, -7, -9, -5, -4, 1},
@@ -27,8 +25,9 @@ constexpr signed char kCosts[kCount][kCount] = {
 };
 
 int IndexOf(int format) {
-  auto found = std::find(std::begin(kFormats), std::end(kFormats), format);
-  return found == std::end(kFormats) ? -1 : static_cast<int>(found - kFormats);
+  auto found = std::find_if(std::begin(kPixelFormats), std::end(kPixelFormats),
+                            [=](const PixelFormatInfo& info) { return info.format == format; });
+  return found == std::end(kPixelFormats) ? -1 : static_cast<int>(found - kPixelFormats);
 }
 
 }  // namespace
@@ -47,16 +46,10 @@ bool IsGreyPalette(const BITMAPINFOHEADER* header) {
 
 DIBPixelFormat GetPixelFormatFromHeader(const BITMAPINFOHEADER* header) {
   if (header->biCompression == kCompressionGrey16) return kFormatGrey16;
-  switch (header->biBitCount) {
-    case 64: return kFormat64;
-    case 32: return kFormat32;
-    case 24: return kFormat24;
-    case 16: return kFormat555;
-    case 1:
-    case 4:
-    case 8: return static_cast<DIBPixelFormat>((IsGreyPalette(header) ? 0x40 : 0x80) + header->biBitCount);
-    default: return kFormatNone;
+  for (const PixelFormatInfo& info : kPixelFormats) {
+    if (info.bits == header->biBitCount && info.isGrey == IsGreyPalette(header)) return info.format;
   }
+  return kFormatNone;
 }
 
 int GetFormatConversionCost(int from, int to, int* lossy) {

@@ -21,6 +21,35 @@ enum DIBPixelFormat : int {
   kFormat32 = 296,  // blue, green, red, alpha
 };
 
+struct PixelFormatInfo {
+  DIBPixelFormat format;
+  int bits;      // of a pixel
+  int channels;  // an index counts as one
+  int depth;     // bits of a channel, or of an index
+  bool hasAlpha = false, isGrey = false;
+};
+inline constexpr PixelFormatInfo kPixelFormats[] = {
+    {kFormat555, 16, 3, 5},
+    {kFormat24, 24, 3, 8},
+    {kFormat64, 64, 4, 16, true},
+    {kFormatGrey1, 1, 1, 1, false, true},
+    {kFormatGrey4, 4, 1, 4, false, true},
+    {kFormatGrey8, 8, 1, 8, false, true},
+    {kFormatGrey16, 16, 1, 16, false, true},
+    {kFormatPalette1, 1, 1, 1},
+    {kFormatPalette4, 4, 1, 4},
+    {kFormatPalette8, 8, 1, 8},
+    {kFormat32, 32, 4, 8, true},
+};
+
+// What is unknown counts as three channels without bits.
+constexpr PixelFormatInfo GetFormatInfo(int format) {
+  for (const PixelFormatInfo& info : kPixelFormats) {
+    if (info.format == format) return info;
+  }
+  return {kFormatNone, 0, 3, 0};
+}
+
 // Marks in biCompression for layouts that the platform doesn't know.
 inline constexpr DWORD kCompressionGrey16 = 1000;
 inline constexpr DWORD kCompressionWide = 1001;    // 48 and 64 bits
