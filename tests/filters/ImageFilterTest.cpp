@@ -28,6 +28,10 @@ class CInvert : public CImageFilter {
     for (DWORD i = 0; i < result->GetImageSize(); ++i) result->GetBits()[i] ^= 255;
     return result;
   }
+  CDIBHandle ConvertToSupportedFormat(const CDIBHandle& source, const CFilterParams* params) override {
+    if (failure) failure();
+    return CImageFilter::ConvertToSupportedFormat(source, params);
+  }
   bool SupportsThreads() const override { return threaded; }
   int GetThreadCount() const override { return 4; }
 
@@ -90,6 +94,7 @@ TEST_F(ImageFilter, AnExceptionIsAFailedRun) {
   CInvert filter;
   filter.failure = [] { throw std::bad_alloc(); };
   EXPECT_FALSE(filter.Run(MakePattern({.width = 9, .height = 7}), &params));
+  EXPECT_FALSE(filter.Run(MakePattern({.width = 9, .height = 7, .bits = 8}), &params)) << "on the way there";
 }
 
 TEST_F(ImageFilter, BenchmarkTellsTheTimes) {

@@ -230,6 +230,8 @@ TEST_F(Resample, RefusesWhatItCannotFill) {
   } rows[] = {
       {"no width", image24, {}, {.width = 0, .height = 5}, false},
       {"negative height", image24, {}, {.width = 5, .height = -5}, false},
+      {"a source without rows", NewDIB({5, 0}), {}, {.width = 10, .height = 10}, false},
+      {"a source without columns", NewDIB({0, 5}), {}, {.width = 10, .height = 10}, false},
       {"2^31 bytes", image32, {}, {.width = 16384, .height = 32768}, false},
       {"1 bit", image1, {}, {.width = 10, .height = 10}, false},
       {"5-5-5 colours", image555, {}, {.width = 10, .height = 10}, false},

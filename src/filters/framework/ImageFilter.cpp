@@ -15,20 +15,20 @@
 static constexpr int kFeatureFilterAlpha = 94;
 
 CDIBHandle CImageFilter::Run(const CDIBHandle& source, const CFilterParams* params) {
-  auto factory = CDIBFactory::GetInstance();
-  if (source.IsNull()) return {};
-
-  CDIBHandle working = source;
-  bool converted = params->m_bConvertFormat && !IsFormatSupported(source->GetPixelFormat(), params);
-  if (converted) {
-    working = ConvertToSupportedFormat(source, params);
-    if (working.IsNull()) return {};
-  }
-  bool needsAlpha = IsFeatureEnabled(kFeatureFilterAlpha) && source->HasAlpha() &&
-                    ((converted && !working->HasAlpha()) || !SupportsAlpha(params));
-
   CDIBHandle result;
   try {
+    auto factory = CDIBFactory::GetInstance();
+    if (source.IsNull()) return {};
+
+    CDIBHandle working = source;
+    bool converted = params->m_bConvertFormat && !IsFormatSupported(source->GetPixelFormat(), params);
+    if (converted) {
+      working = ConvertToSupportedFormat(source, params);
+      if (working.IsNull()) return {};
+    }
+    bool needsAlpha = IsFeatureEnabled(kFeatureFilterAlpha) && source->HasAlpha() &&
+                      ((converted && !working->HasAlpha()) || !SupportsAlpha(params));
+
     // A way over the graphics processor would branch off here.
     result = Process(working, params);
     working.Release();

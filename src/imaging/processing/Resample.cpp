@@ -66,6 +66,7 @@ CResample::CResample() {
 CDIBHandle CResample::Process(const CDIBHandle& anySource, const CFilterParams* filterParams) {
   const CResampleParams& params = ResampleParams(filterParams);
   if (params.width < 1 || params.height < 1) return {};
+  if (anySource->GetWidth() < 1 || anySource->GetHeight() < 1) return {};
   CDIBHandle source = anySource->GetPixelFormat() == kFormatGrey8 ? MakeGreysDirect(anySource) : anySource;
   if (!source) return {};
   if (params.method == kResampleNearestGrey && source->GetPixelFormat() == kFormatGrey8)
