@@ -66,6 +66,24 @@ TEST_F(ImageFilter, ConvertsOnlyWhatTheFilterDoesNotKnow) {
   EXPECT_FALSE(CInvert(std::vector<int>()).Run(source, &params)) << "a filter that knows no format";
 }
 
+TEST_F(ImageFilter, TwoColoursStayColours) {
+  RGBQUAD redAndBlue[] = {{0, 0, 255, 0}, {255, 0, 0, 0}};
+  CDIBHandle source = NewDIB({.width = 20, .height = 2, .bits = 1, .colors = 2, .palette = redAndBlue});
+  for (int y = 0; y < 2; ++y) std::memset(source->GetRow(y), 0x0F, 4);
+  CDIBHandle result = CInvert().Run(source, &params);
+  ASSERT_TRUE(result);
+  EXPECT_EQ(result->GetPixelFormat(), kFormatPalette1);
+  for (int x = 0; x < 20; ++x) {
+    BYTE bgr[3];
+    result->GetPixelColor(bgr, x, 1);
+    bool wasBlue = x % 8 >= 4;
+    // As near as palettes come.
+    EXPECT_NEAR(bgr[0], wasBlue ? 0 : 255, 4) << x;
+    EXPECT_NEAR(bgr[1], 255, 4) << x;
+    EXPECT_NEAR(bgr[2], wasBlue ? 255 : 0, 4) << x;
+  }
+}
+
 TEST_F(ImageFilter, AlphaFollowsTheFiltersMode) {
   CDIBHandle source = MakePattern({.width = 9, .height = 7, .bits = 32});
   int alpha = source->GetRow(3)[4 * 4 + 3];

@@ -32,7 +32,9 @@ CDIBHandle CImageFilter::Run(const CDIBHandle& source, const CFilterParams* para
     // A way over the graphics processor would branch off here.
     result = Process(working, params);
     working.Release();
-    if (converted && result) result = ConvertDIBToFormat(result, source->GetPixelFormat());
+    // Palettes take the colours of the result, as many as they can name.
+    if (converted && result)
+      result = ConvertDIBToFormat(result, source->GetPixelFormat(), nullptr, nullptr, nullptr, 256);
     if (needsAlpha && result) {
       switch (m_nAlphaMode) {
         case kAlphaCopy: CopyAlphaChannel(source, result); break;

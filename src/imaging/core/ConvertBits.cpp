@@ -162,7 +162,10 @@ CDIBHandle ConvertBitsToFormat(const CDIBHandle& source, int format, const Progr
     case kFormat555: return conversion.To555();
     case kFormatGrey1: return conversion.ToFixedPalette(1, 2);
     case kFormatPalette1:
-      return from == kFormatPalette1 ? conversion.Widen(1) : conversion.ToFixedPalette(1, 2);
+      if (from == kFormatPalette1) return conversion.Widen(1);
+      // Two colours of the image's own are for those who ask for them.
+      return colorCount > 0 && !palette ? conversion.ToPalette(1, nullptr, colorCount)
+                                        : conversion.ToFixedPalette(1, 2);
     case kFormatGrey4:
       return from == kFormatGrey1 || from == kFormatGrey4 ? conversion.Widen(4)
                                                           : conversion.ToFixedPalette(4, 16);

@@ -1,32 +1,25 @@
 #include "imaging/core/ConvertDIB.h"
 
+#include <algorithm>
+#include <iterator>
+
 #include "imaging/core/ConvertBits.h"
-#include "imaging/core/ConvertRows.h"
 #include "imaging/core/LerpChannel.h"
 #include "imaging/core/ParallelRows.h"
-#include "imaging/core/RowOps.h"
 
 namespace {
-
-DIBShape ShapeFor(const CDIB& source, int format) {
-  int bits = format == kFormatGrey16  ? 16
-             : format == kFormatGrey8 ? 8
-             : format == kFormat64    ? 64
-             : format == kFormat32    ? 32
-                                      : 24;
-  return {.width = source.GetWidth(),
-          .height = source.GetHeight(),
-          .bits = bits,
-          .grey16 = format == kFormatGrey16};
-}
 
 // A new image of the format, each row made by `convert`. With a callback the rows come one after the other,
 // unless the work is worth threads, whose first then reports its own.
 CDIBHandle ConvertRows(const CDIBHandle& source, int format, RowConverter* convert, Progress progress,
                        bool parallel = false) {
-  CDIBHandle target = source ? NewDIB(ShapeFor(*source, format)) : CDIBHandle();
-  if (!target) return {};
+  if (!source) return {};
   int width = source->GetWidth(), height = source->GetHeight();
+  CDIBHandle target = NewDIB({.width = width,
+                              .height = height,
+                              .bits = GetFormatInfo(format).bits,
+                              .grey16 = format == kFormatGrey16});
+  if (!target) return {};
   RowLoop loop{.count = height, .threads = ThreadsForPixels(int64_t{width} * height)};
   if (progress.callback) {
     if (!parallel) loop.threads = 1;
@@ -37,46 +30,44 @@ CDIBHandle ConvertRows(const CDIBHandle& source, int format, RowConverter* conve
   return done ? target : CDIBHandle();
 }
 
-struct Step {
-  int from, to;
-  DIBConverter* convert;
-};
-// Conversions that need no detour.
-constexpr Step kSteps[] = {
-    {kFormat24, kFormat32, ConvertDIB24To32},         {kFormat24, kFormat64, ConvertDIB24To64},
-    {kFormat24, kFormatGrey16, ConvertDIB24ToGrey16}, {kFormat32, kFormat24, ConvertDIB32To24},
-    {kFormat32, kFormat64, ConvertDIB32To64},         {kFormat32, kFormatGrey8, ConvertDIB32ToGrey8},
-    {kFormat64, kFormat24, ConvertDIB64To24},         {kFormat64, kFormat32, ConvertDIB64To32},
-    {kFormat64, kFormatGrey16, ConvertDIB64ToGrey16}, {kFormatGrey16, kFormat24, ConvertDIBGrey16To24},
-    {kFormatGrey16, kFormat32, ConvertDIBGrey16To32}, {kFormatGrey16, kFormat64, ConvertDIBGrey16To64},
-    {kFormatGrey8, kFormat32, ConvertDIBGrey8To32},   {kFormat24, kFormatGrey8, ConvertDIB24ToGrey8},
-};
+// What needs no detour through 24 bits.
+constexpr DIBConversion kDirect[] = {ConvertDIB24To32,     ConvertDIB24To64,     ConvertDIB24ToGrey16,
+                                     ConvertDIB24ToGrey8,  ConvertDIB32To24,     ConvertDIB32To64,
+                                     ConvertDIB32ToGrey8,  ConvertDIB64To24,     ConvertDIB64To32,
+                                     ConvertDIB64ToGrey16, ConvertDIBGrey16To24, ConvertDIBGrey16To32,
+                                     ConvertDIBGrey16To64, ConvertDIBGrey8To32};
 
-DIBConverter* FindStep(int from, int to) {
-  for (const Step& step : kSteps) {
-    if (step.from == from && step.to == to) return step.convert;
-  }
-  return nullptr;
+const DIBConversion* FindDirect(int from, int to) {
+  auto found = std::find_if(std::begin(kDirect), std::end(kDirect),
+                            [=](const DIBConversion& c) { return c.from == from && c.to == to; });
+  return found == std::end(kDirect) ? nullptr : found;
 }
 
 bool IsDeep(int format) { return format == kFormat64 || format == kFormatGrey16 || format == kFormat32; }
 
 }  // namespace
 
+CDIBHandle DIBConversion::operator()(const CDIBHandle& source, FilterProgressCallback callback,
+                                     void* context) const {
+  // The colours of an index don't count, the bytes of a pixel do.
+  if (!source || source->GetBitCount() != GetFormatInfo(from).bits) return {};
+  return ConvertRows(source, to, row, {callback, context}, inParallel);
+}
+
 CDIBHandle ConvertDIBToFormat(const CDIBHandle& source, int format, FilterProgressCallback callback,
                               void* context, const RGBQUAD* palette, int colorCount) {
   if (!source) return {};
   int from = source->GetPixelFormat();
   if (from == format && (source->GetBitCount() > 8 || !palette)) return source;
-  if (DIBConverter* step = FindStep(from, format)) return step(source, callback, context);
+  if (auto* direct = FindDirect(from, format)) return (*direct)(source, callback, context);
 
   Progress progress{callback, context};
   // All else goes through 24 bits, on the side that knows more than palettes.
   if (IsDeep(format)) {
     CDIBHandle middle = ConvertBitsToFormat(source, kFormat24, progress);
-    return middle ? FindStep(kFormat24, format)(middle, callback, context) : CDIBHandle();
+    return middle ? (*FindDirect(kFormat24, format))(middle, callback, context) : CDIBHandle();
   }
-  CDIBHandle start = IsDeep(from) ? FindStep(from, kFormat24)(source, callback, context) : source;
+  CDIBHandle start = IsDeep(from) ? (*FindDirect(from, kFormat24))(source, callback, context) : source;
   return start ? ConvertBitsToFormat(start, format, progress, palette, colorCount) : CDIBHandle();
 }
 
@@ -122,32 +113,4 @@ CDIBHandle FlattenAlphaOntoWhite(const CDIBHandle& source, FilterProgressCallbac
     case 64: return ConvertRows(source, kFormat64, Flatten64OntoWhite, {callback, context});
     default: return {};
   }
-}
-
-// What each step makes, of which rows.
-#define DEFINE_CONVERTER(name, format, row, ...)                                              \
-  CDIBHandle name(const CDIBHandle& source, FilterProgressCallback callback, void* context) { \
-    return ConvertRows(source, format, row, {callback, context} __VA_OPT__(, ) __VA_ARGS__);  \
-  }
-DEFINE_CONVERTER(ConvertDIB24To32, kFormat32, Convert24To32)
-DEFINE_CONVERTER(ConvertDIB32To24, kFormat24, ConvertRow32To24)
-DEFINE_CONVERTER(ConvertDIB24To64, kFormat64, Convert24To64)
-DEFINE_CONVERTER(ConvertDIB32To64, kFormat64, Convert32To64)
-DEFINE_CONVERTER(ConvertDIB64To32, kFormat32, Convert64To32)
-DEFINE_CONVERTER(ConvertDIB24ToGrey16, kFormatGrey16, Convert24ToGrey16)
-DEFINE_CONVERTER(ConvertDIB24ToGrey8, kFormatGrey8, Convert24ToGrey8)
-DEFINE_CONVERTER(ConvertDIB64ToGrey16, kFormatGrey16, Convert64ToGrey16)
-DEFINE_CONVERTER(ConvertDIB64ToGrey16FromRed, kFormatGrey16, Convert64ToGrey16FromRed)
-DEFINE_CONVERTER(ConvertDIBGrey8ToGrey16, kFormatGrey16, ConvertGrey8ToGrey16)
-DEFINE_CONVERTER(ConvertDIBGrey16To24, kFormat24, ConvertGrey16To24)
-DEFINE_CONVERTER(ConvertDIBGrey16To32, kFormat32, ConvertGrey16To32)
-DEFINE_CONVERTER(ConvertDIBGrey16To64, kFormat64, ConvertGrey16To64)
-DEFINE_CONVERTER(ConvertDIBGrey16ToGrey8, kFormatGrey8, ConvertGrey16ToGrey8)
-DEFINE_CONVERTER(ConvertDIB32ToGrey8, kFormatGrey8, Convert32ToGrey8, true)
-DEFINE_CONVERTER(ConvertDIBGrey8To32, kFormat32, ConvertGrey8To32)
-#undef DEFINE_CONVERTER
-
-CDIBHandle ConvertDIB64To24(const CDIBHandle& source, FilterProgressCallback callback, void* context) {
-  if (!source || source->GetPixelFormat() != kFormat64) return {};
-  return ConvertRows(source, kFormat24, Convert64To24, {callback, context}, true);
 }
