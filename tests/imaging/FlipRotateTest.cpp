@@ -167,7 +167,7 @@ TEST_F(FlipRotate, ReportsEachPerCentOnce) {
   CDIBHandle image = MakePattern({.width = 5, .height = 300});
   auto run = [&](int angle, double start, double end, size_t patience, bool finishes) {
     Listener listener{{}, patience};
-    CDIBHandle result = RotateDIBRightAngle(image, angle, {{Listener::Hear, &listener}, start, end});
+    CDIBHandle result = RotateDIBRightAngle(image, angle, {Listener::Hear, &listener, start, end});
     EXPECT_EQ(!result.IsNull(), finishes) << angle;
     return listener.heard;
   };

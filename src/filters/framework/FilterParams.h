@@ -22,6 +22,8 @@ struct FilterSettings {
   int m_nReserved2 = 0;
 
   bool operator==(const FilterSettings&) const = default;
+
+  operator Progress() const { return {m_pfnProgress, m_pProgressContext, m_dProgressStart, m_dProgressEnd}; }
 };
 
 class CFilterParams : public FilterSettings {

@@ -20,7 +20,7 @@ CDIBHandle ConvertRows(const CDIBHandle& source, int format, RowConverter* conve
                               .bits = GetFormatInfo(format).bits,
                               .grey16 = format == kFormatGrey16});
   if (!target) return {};
-  RowLoop loop{.count = height, .threads = ThreadsForPixels(int64_t{width} * height)};
+  RowLoop loop = LoopOver(*target);
   if (progress.callback) {
     if (!parallel) loop.threads = 1;
     loop.report = [=](int row, int) { return progress.Report(row, height); };
@@ -102,9 +102,7 @@ bool DesaturateDIB(const CDIBHandle& dib) {
   RowConverter* convert = bits == 32 ? Desaturate32 : Desaturate64;
   const CDIB& image = *dib;
   int width = image.GetWidth();
-  return ParallelRows(
-      {.count = image.GetHeight(), .threads = ThreadsForPixels(int64_t{width} * image.GetHeight())},
-      [&](int y, int) { convert(image.GetRow(y), image.GetRow(y), width); });
+  return ParallelRows(LoopOver(image), [&](int y, int) { convert(image.GetRow(y), image.GetRow(y), width); });
 }
 
 CDIBHandle FlattenAlphaOntoWhite(const CDIBHandle& source, FilterProgressCallback callback, void* context) {

@@ -30,9 +30,9 @@ bool IsAlphaAll(const T* row, int width, T value) {
 
 bool IsAlphaAll(const CDIBHandle& image, bool opaque) {
   if (!image || !image->HasAlpha()) return false;
-  int width = image->GetWidth(), height = image->GetHeight();
+  int width = image->GetWidth();
   std::atomic<bool> all = true;
-  ParallelRows({.count = height, .threads = ThreadsForPixels(int64_t{width} * height)}, [&](int y, int) {
+  ParallelRows(LoopOver(*image), [&](int y, int) {
     if (!all) return;
     const BYTE* row = image->GetRow(y);
     bool same = image->Is16BitPerChannel()

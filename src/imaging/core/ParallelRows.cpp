@@ -5,6 +5,8 @@
 #include <thread>
 #include <vector>
 
+#include "imaging/core/DIB.h"
+
 #ifdef _OPENMP
 #include <omp.h>
 #endif
@@ -64,6 +66,11 @@ int GetOmpMaxThreads() {
 
 int ThreadsForPixels(int64_t pixels) {
   return static_cast<int>(std::clamp<int64_t>(pixels / kPixelsPerThread, 1, GetOmpMaxThreads()));
+}
+
+RowLoop LoopOver(const CDIB& image) {
+  return {.count = image.GetHeight(),
+          .threads = ThreadsForPixels(int64_t{image.GetWidth()} * image.GetHeight())};
 }
 
 bool ParallelRows(const RowLoop& loop, const std::function<void(int row, int thread)>& body) {

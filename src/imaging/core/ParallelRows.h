@@ -6,10 +6,12 @@
 
 #include "imaging/core/Progress.h"
 
+class CDIB;
+
 // The number of the calling thread inside a parallel loop; 0 outside one.
 int GetOmpThreadNum();
 
-// How many threads the next loop may use.
+// How many threads the next loop may use: one inside another loop.
 int GetOmpMaxThreads();
 
 // How many threads work on so many pixels pays for; thumbnails need no more than one.
@@ -23,8 +25,13 @@ struct RowLoop {
   std::function<bool(int row, int finished)> report = {};
 };
 
+// The rows of the image, with as many threads as its pixels pay for.
+RowLoop LoopOver(const CDIB& image);
+
 // Runs the body for every row; `thread` picks scratch memory that belongs to one thread, from 0 to
 // GetOmpMaxThreads() - 1. False when the loop was stopped or an exception left the body.
+// Row 0 is always the caller's. A loop inside the body stays on its thread. `report` is heard on the caller's
+// thread only, but a callback that the body itself calls is called from every thread.
 bool ParallelRows(const RowLoop& loop, const std::function<void(int row, int thread)>& body);
 
 inline bool ParallelRows(int count, const std::function<void(int row, int thread)>& body) {

@@ -33,11 +33,6 @@ CAreaSampler MakeSampler(const CDIB& source, const CDIB& target) {
                       target.GetWidth(), target.GetHeight());
 }
 
-RowLoop LoopOver(const CDIB& target) {
-  return {.count = target.GetHeight(),
-          .threads = ThreadsForPixels(int64_t{target.GetWidth()} * target.GetHeight())};
-}
-
 CDIBHandle ShrinkGreyDIB(const CDIBHandle& anySource, SIZE size) {
   CDIBHandle source = MakeDIBContiguous(anySource);
   if (source) source = MakeGreysDirect(source);

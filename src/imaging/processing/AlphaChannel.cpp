@@ -22,10 +22,8 @@ T* RowOf(const CDIBHandle& dib, int y) {
 // Calls body(T{}, y) for every row, T being what a channel of the image is.
 template <class Body>
 bool ForEachRow(const CDIBHandle& dib, const Body& body) {
-  int threads = ThreadsForPixels(int64_t{dib->GetWidth()} * dib->GetHeight());
   bool wide = dib->Is16BitPerChannel();
-  return ParallelRows({.count = dib->GetHeight(), .threads = threads},
-                      [&](int y, int) { wide ? body(WORD{}, y) : body(BYTE{}, y); });
+  return ParallelRows(LoopOver(*dib), [&](int y, int) { wide ? body(WORD{}, y) : body(BYTE{}, y); });
 }
 
 bool HasAlpha(const CDIBHandle& dib) { return dib && dib->HasAlpha(); }

@@ -1,7 +1,6 @@
 #include "imaging/processing/FlipRotate.h"
 
 #include <algorithm>
-#include <cmath>
 #include <cstring>
 #include <vector>
 
@@ -81,7 +80,7 @@ void ClearForIndices(const Result& result) {
   for (BYTE* row : result.rows) std::memset(row, 0, RowBytes(result.width, result.bits));
 }
 
-bool CopyRows(const Source& source, const Result& result, bool mirror, const PercentProgress& progress) {
+bool CopyRows(const Source& source, const Result& result, bool mirror, const Progress& progress) {
   if (mirror) ClearForIndices(result);
   for (int y = 0; y < source.GetHeight(); ++y) {
     if (mirror) {
@@ -89,13 +88,13 @@ bool CopyRows(const Source& source, const Result& result, bool mirror, const Per
     } else {
       std::memcpy(result.rows[y], source.rows[y], RowBytes(source.width, source.bits));
     }
-    if (!progress.Report(y, source.GetHeight())) return false;
+    if (!progress.ReportRise(y, source.GetHeight())) return false;
   }
   return true;
 }
 
 // Rows become columns.
-bool Transpose(const Source& source, const Result& result, int threads, const PercentProgress& progress) {
+bool Transpose(const Source& source, const Result& result, int threads, const Progress& progress) {
   int height = source.GetHeight();
   if (source.bits < 8) {
     // On one thread, since columns share their bytes.
@@ -104,14 +103,14 @@ bool Transpose(const Source& source, const Result& result, int threads, const Pe
       for (int x = 0; x < source.width; ++x) {
         AddIndex(result.rows[x], y, source.bits, GetIndex(source.rows[y], x, source.bits));
       }
-      if (!progress.Report(y, height)) return false;
+      if (!progress.ReportRise(y, height)) return false;
     }
     return true;
   }
   auto endOf = [height](int strip) { return std::min((strip + 1) * kTransposedRows, height); };
   auto report = [&](int strip, int) {
     for (int y = strip * kTransposedRows; y < endOf(strip); ++y) {
-      if (!progress.Report(y, height)) return false;
+      if (!progress.ReportRise(y, height)) return false;
     }
     return true;
   };
@@ -121,7 +120,7 @@ bool Transpose(const Source& source, const Result& result, int threads, const Pe
   });
 }
 
-bool Rotate(Source source, Result result, int angle, int threads, const PercentProgress& progress) {
+bool Rotate(Source source, Result result, int angle, int threads, const Progress& progress) {
   SIZE size = GetRightAngleRotatedSize({source.width, source.GetHeight()}, angle);
   if (!CanArrange(source.bits) || result.bits != source.bits) return false;
   if (result.width != size.cx || result.GetHeight() != size.cy) return false;
@@ -137,21 +136,13 @@ bool Rotate(Source source, Result result, int angle, int threads, const PercentP
 
 }  // namespace
 
-bool PercentProgress::Report(int row, int count) const {
-  auto percent = [&](int done) {
-    return static_cast<int>(std::round((static_cast<double>(done) / count * (end - start) + start) * 100));
-  };
-  int now = percent(row + 1);
-  return now <= percent(row) || progress.Report(now, 100);
-}
-
-CDIBHandle FlipMirrorDIB(const CDIBHandle& source, bool mirror, bool flip, const PercentProgress& progress) {
+CDIBHandle FlipMirrorDIB(const CDIBHandle& source, bool mirror, bool flip, const Progress& progress) {
   if (!source) return {};
   CDIBHandle result = NewDIB(source->GetShape());
   return IP_FlipMirror(source, result, mirror, flip, progress) ? result : CDIBHandle();
 }
 
-CDIBHandle RotateDIBRightAngle(const CDIBHandle& source, int angle, const PercentProgress& progress) {
+CDIBHandle RotateDIBRightAngle(const CDIBHandle& source, int angle, const Progress& progress) {
   if (!source) return {};
   DIBShape shape = source->GetShape();
   SIZE size = GetRightAngleRotatedSize(source->GetSize(), angle);
@@ -161,7 +152,7 @@ CDIBHandle RotateDIBRightAngle(const CDIBHandle& source, int angle, const Percen
 }
 
 bool IP_FlipMirror(const CDIBHandle& source, const CDIBHandle& result, bool mirror, bool flip,
-                   const PercentProgress& progress) {
+                   const Progress& progress) {
   if (!source || !CanArrange(source->GetBitCount())) return false;
   if (!source->IsSameSize(result) || result->GetBitCount() != source->GetBitCount()) return false;
   auto rows = PictureOf<const BYTE>(source);
@@ -170,15 +161,15 @@ bool IP_FlipMirror(const CDIBHandle& source, const CDIBHandle& result, bool mirr
 }
 
 bool IP_RotateRightAngle(const CDIBHandle& source, const CDIBHandle& result, int angle,
-                         const PercentProgress& progress) {
+                         const Progress& progress) {
   if (!source || !result) return false;
-  int threads = ThreadsForPixels(int64_t{source->GetWidth()} * source->GetHeight());
+  int threads = LoopOver(*source).threads;
   return Rotate(PictureOf<const BYTE>(source), PictureOf<BYTE>(result), angle, threads, progress);
 }
 
 bool IP_RotateRightAngleBits(const BITMAPINFOHEADER* sourceHeader, const BYTE* sourceBits,
                              const BITMAPINFOHEADER* resultHeader, BYTE* resultBits, int angle,
-                             const PercentProgress& progress) {
+                             const Progress& progress) {
   // Negative heights would turn the other way.
   if (sourceHeader->biWidth < 0 || sourceHeader->biHeight < 0 || resultHeader->biHeight < 0) return false;
   return Rotate(PictureOf(*sourceHeader, sourceBits), PictureOf(*resultHeader, resultBits), angle, 1,

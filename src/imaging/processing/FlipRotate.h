@@ -8,30 +8,21 @@
 #include "imaging/core/Progress.h"
 #include "platform/gdi/BitmapHeaders.h"
 
-// Whole per cents of a larger job, of which one call is the part from `start` to `end`.
-struct PercentProgress {
-  Progress progress;
-  double start = 0, end = 1;
-
-  // After a row of `count`; speaks up only when the per cents rise. False when the work is to stop.
-  bool Report(int row, int count) const;
-};
-
-// New images of 1, 4, 8, 16, 24, 32 or 64 bits; empty for other formats and angles, and when stopped.
-CDIBHandle FlipMirrorDIB(const CDIBHandle& source, bool mirror, bool flip,
-                         const PercentProgress& progress = {});
-CDIBHandle RotateDIBRightAngle(const CDIBHandle& source, int angle, const PercentProgress& progress = {});
+// New images of 1, 4, 8, 16, 24, 32 or 64 bits; empty for other formats and angles, and when stopped. Each
+// per cent is reported once.
+CDIBHandle FlipMirrorDIB(const CDIBHandle& source, bool mirror, bool flip, const Progress& progress = {});
+CDIBHandle RotateDIBRightAngle(const CDIBHandle& source, int angle, const Progress& progress = {});
 
 // The same into an image of the right size and of the source's bit count. False likewise; after a stop, part
 // of the result is written.
 bool IP_FlipMirror(const CDIBHandle& source, const CDIBHandle& result, bool mirror, bool flip,
-                   const PercentProgress& progress = {});
+                   const Progress& progress = {});
 bool IP_RotateRightAngle(const CDIBHandle& source, const CDIBHandle& result, int angle,
-                         const PercentProgress& progress = {});
+                         const Progress& progress = {});
 // On one thread, between bare bottom-up bitmaps whose rows start at 4 bytes.
 bool IP_RotateRightAngleBits(const BITMAPINFOHEADER* sourceHeader, const BYTE* sourceBits,
                              const BITMAPINFOHEADER* resultHeader, BYTE* resultBits, int angle,
-                             const PercentProgress& progress = {});
+                             const Progress& progress = {});
 
 // Where the points of a picture of this size come to lie, y counted from the top.
 void RotatePOINTsByRightAngle(SIZE size, int angle, std::span<POINT> points);

@@ -25,34 +25,13 @@ KernelChoice ChooseKernel(int method, int width, int height) {
   return width < choice.support || height < choice.support ? kKernels[kResampleBox] : choice;
 }
 
-// Per cents of this run's share of the caller's work.
-class ShareOfProgress {
- public:
-  explicit ShareOfProgress(const CFilterParams& params)
-      : m_progress{params.m_pfnProgress, params.m_pProgressContext},
-        m_base(static_cast<int>(params.m_dProgressStart * 100)),
-        m_span(static_cast<int>(params.m_dProgressEnd * 100) - m_base) {}
-
-  // False when the work is to stop.
-  bool Report(int done, int total) const {
-    auto percent = [total](int64_t part) { return (part * 100 + total / 2) / total; };
-    if (percent(done) == percent(done - 1)) return true;
-    auto share = static_cast<int>(std::lrint(static_cast<double>(done) / total * m_span));
-    return m_progress.Report(m_base + share, 100);
-  }
-
- private:
-  Progress m_progress;
-  int m_base, m_span;
-};
-
 struct Job {
   const CDIB& source;
   const CDIB& output;
   bool singlePrecision;
   ResampledLine across;
   const ContributionTable& down;
-  const ShareOfProgress& progress;
+  Progress progress;
   std::atomic<bool> stopped = false;
 };
 
@@ -119,7 +98,7 @@ void ResampleColumns(Job& job, int firstColumn, int endColumn, bool reports) {
     groups.clear();
     for (int i = first / RowFilter::kGroup; i <= last / RowFilter::kGroup; ++i) groups.push_back(filtered[i]);
     filter->Down(y, groups.data(), job.output.GetRow(y) + firstColumn * job.output.GetBytesPerPixel());
-    if (reports && !job.progress.Report(y + 1, height)) job.stopped = true;
+    if (reports && !job.progress.ReportRise(y, height, PerCents::kWholeEnds)) job.stopped = true;
   }
 }
 
@@ -148,13 +127,12 @@ bool ResampleWithKernel(const CDIBHandle& source, const CDIBHandle& output, cons
   int width = output->GetWidth(), height = output->GetHeight();
   auto [kernel, support] = ChooseKernel(params.method, width, height);
   ContributionTable down({height, source->GetHeight(), kernel, support});
-  ShareOfProgress progress(params);
   Job job = {.source = *source,
              .output = *output,
              .singlePrecision = params.allowSimd64,
              .across = {width, source->GetWidth(), kernel, support},
              .down = down,
-             .progress = progress};
+             .progress = params};
   int64_t pixels = std::max(int64_t{source->GetWidth()} * source->GetHeight(), int64_t{width} * height);
   int threads = std::min(ThreadsForPixels(pixels), width);
   bool done = ParallelRows({.count = threads, .threads = threads}, [&](int part, int) {

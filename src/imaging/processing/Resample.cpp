@@ -45,7 +45,7 @@ static CDIBHandle ResampleNearestGrey(const CDIBHandle& source, const CResampleP
   if (output.IsNull()) return output;
   auto columns = NearestPixels(params.width, source->GetWidth());
   auto rows = NearestPixels(params.height, source->GetHeight());
-  Progress progress{params.m_pfnProgress, params.m_pProgressContext};
+  Progress progress = params;
   RowLoop loop = {.count = params.height, .report = [&](int y, int finished) {
                     return y % 10 != 0 || progress.Report(finished, params.height);
                   }};
