@@ -116,7 +116,8 @@ std::shared_ptr<RegistryStore> Open(const std::string& path) {
   try {
     return OpenOrBegin(path);
   } catch (const RegistryError& error) {
-    if (error.code != ERROR_BADDB) throw;
+    // On a full disk, or in a folder that is write-protected, what is stored can still be read.
+    if (error.code != ERROR_BADDB) return std::make_shared<RegistryStore>(path, error.code);
   }
   SetAside(path);
   return OpenOrBegin(path);
@@ -127,7 +128,10 @@ std::shared_ptr<RegistryStore> Open(const std::string& path) {
 std::shared_ptr<RegistryStore> CurrentRegistry() {
   CurrentFile& current = Current();
   std::lock_guard guard(current.lock);
-  if (current.store && !current.store->IsDamaged() && !current.store->HasMoved()) return current.store;
+  // One that can only be read is opened anew: there may be room again.
+  if (current.store && !current.store->IsReadOnly() && !current.store->IsDamaged() &&
+      !current.store->HasMoved())
+    return current.store;
   current.store = nullptr;
   current.store = Open(current.path.empty() ? UsualPath() : current.path);
   return current.store;

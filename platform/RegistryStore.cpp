@@ -2,6 +2,9 @@
 
 #include <sqlite3.h>
 
+#include <cerrno>
+#include <cstdio>
+
 #include "platform/CaseFold.h"
 #include "platform/Errors.h"
 
@@ -47,10 +50,26 @@ DWORD ErrorFromSqlite(sqlite3* database) {
     case SQLITE_TOOBIG: return ERROR_NOT_ENOUGH_MEMORY;
     case SQLITE_CANTOPEN:
     case SQLITE_IOERR:
-      if (int error = sqlite3_system_errno(database)) return ErrorFromErrno(error);
+      // The file is there; another one beside it is missing and can't be made.
+      if (int error = sqlite3_system_errno(database)) return ErrorFromErrno(error == ENOENT ? EACCES : error);
       [[fallthrough]];
     default: return ERROR_GEN_FAILURE;
   }
+}
+
+// A file that SQLite takes for one that nobody writes: it needs no others beside it then.
+std::string UnchangingFile(const std::string& path) {
+  std::string uri = "file:";
+  for (char c : path) {
+    if (c == '%' || c == '?' || c == '#') {
+      char code[4];
+      std::snprintf(code, sizeof code, "%%%02X", c);
+      uri += code;
+    } else {
+      uri += c;
+    }
+  }
+  return uri + "?immutable=1";
 }
 
 }  // namespace
@@ -80,10 +99,18 @@ class RegistryStore::Run {
     return sqlite3_changes(m_store.m_database.get()) > 0;
   }
 
-  std::optional<RegistryValue> Value() {
-    if (!Next()) return std::nullopt;
-    return RegistryValue{Text(0), static_cast<DWORD>(Number(1)), Bytes(2)};
+  // To an entry of a sorted list, for a statement that takes the folded name to start from and how many to
+  // skip, and whose last column is the folded name it came to.
+  bool NextAt(DWORD index, Place& last) {
+    bool goesOn = index == last.index + 1;
+    Bind(2, goesOn ? std::u16string_view(last.folded) : u"");
+    Bind(3, goesOn ? int64_t{1} : int64_t{index});
+    if (!Next()) return false;
+    last = {index, Text(sqlite3_column_count(m_statement) - 1)};
+    return true;
   }
+
+  RegistryValue Value() { return {Text(0), static_cast<DWORD>(Number(1)), Bytes(2)}; }
   int64_t Number(int column) { return sqlite3_column_int64(m_statement, column); }
   std::u16string Text(int column) {
     auto text = static_cast<const char16_t*>(sqlite3_column_text16(m_statement, column));
@@ -118,19 +145,28 @@ void RegistryStore::Closer::operator()(sqlite3* database) const { sqlite3_close_
 void RegistryStore::Closer::operator()(sqlite3_stmt* statement) const { sqlite3_finalize(statement); }
 
 RegistryStore::RegistryStore(const std::string& path) {
-  sqlite3* database = nullptr;
-  int result = sqlite3_open_v2(path.c_str(), &database, SQLITE_OPEN_READWRITE | SQLITE_OPEN_NOMUTEX, nullptr);
-  m_database.reset(database);
-  if (result != SQLITE_OK) Throw();
-  sqlite3_busy_timeout(database, kBusyMilliseconds);
+  Open(path, SQLITE_OPEN_READWRITE);
+  sqlite3_busy_timeout(m_database.get(), kBusyMilliseconds);
 
   // Before anything is written, so that a damaged file stays as it was found.
   if (Run check(*this, "PRAGMA integrity_check(1)"); !check.Next() || check.Text(0) != u"ok") {
-    sqlite3_db_config(database, SQLITE_DBCONFIG_NO_CKPT_ON_CLOSE, 1, nullptr);
+    sqlite3_db_config(m_database.get(), SQLITE_DBCONFIG_NO_CKPT_ON_CLOSE, 1, nullptr);
     throw RegistryError{ERROR_BADDB};
   }
   if (!Run(*this, "SELECT 1 FROM sqlite_schema WHERE name = 'registry_key'").Next()) Execute(kSchema);
   Execute("PRAGMA synchronous = NORMAL; PRAGMA foreign_keys = ON");
+}
+
+RegistryStore::RegistryStore(const std::string& path, DWORD whyReadOnly) : m_whyReadOnly(whyReadOnly) {
+  Open(UnchangingFile(path), SQLITE_OPEN_READONLY | SQLITE_OPEN_URI);
+  HasKey(kCurrentUser);  // throws when there is nothing to read
+}
+
+void RegistryStore::Open(const std::string& path, int flags) {
+  sqlite3* database = nullptr;
+  int result = sqlite3_open_v2(path.c_str(), &database, flags | SQLITE_OPEN_NOMUTEX, nullptr);
+  m_database.reset(database);
+  if (result != SQLITE_OK) Throw();
 }
 
 bool RegistryStore::IsDamaged() {
@@ -173,23 +209,28 @@ bool RegistryStore::DeleteKey(KeyId key) {
 }
 
 std::optional<std::u16string> RegistryStore::KeyNameAt(KeyId parent, DWORD index) {
-  Run run(*this, "SELECT name FROM registry_key WHERE parent = ? ORDER BY folded LIMIT 1 OFFSET ?", parent,
-          int64_t{index});
-  if (!run.Next()) return std::nullopt;
+  Run run(*this,
+          "SELECT name, folded FROM registry_key WHERE parent = ? AND folded >= ? "
+          "ORDER BY folded LIMIT 1 OFFSET ?",
+          parent);
+  if (!run.NextAt(index, m_listedKeys[parent])) return std::nullopt;
   return run.Text(0);
 }
 
 std::optional<RegistryValue> RegistryStore::FindValue(KeyId key, std::u16string_view name) {
-  return Run(*this, "SELECT name, type, data FROM registry_value WHERE key = ? AND folded = ?", key,
-             FoldCase(name))
-      .Value();
+  Run run(*this, "SELECT name, type, data FROM registry_value WHERE key = ? AND folded = ?", key,
+          FoldCase(name));
+  if (!run.Next()) return std::nullopt;
+  return run.Value();
 }
 
 std::optional<RegistryValue> RegistryStore::ValueAt(KeyId key, DWORD index) {
-  return Run(*this,
-             "SELECT name, type, data FROM registry_value WHERE key = ? ORDER BY folded LIMIT 1 OFFSET ?",
-             key, int64_t{index})
-      .Value();
+  Run run(*this,
+          "SELECT name, type, data, folded FROM registry_value WHERE key = ? AND folded >= ? "
+          "ORDER BY folded LIMIT 1 OFFSET ?",
+          key);
+  if (!run.NextAt(index, m_listedValues[key])) return std::nullopt;
+  return run.Value();
 }
 
 void RegistryStore::SetValue(KeyId key, std::u16string_view name, DWORD type, std::span<const BYTE> data) {
@@ -219,6 +260,7 @@ sqlite3_stmt* RegistryStore::Prepare(const char* sql) {
 }
 
 void RegistryStore::Throw() {
+  if (m_whyReadOnly) throw RegistryError{m_whyReadOnly};
   DWORD error = ErrorFromSqlite(m_database.get());
   if (error == ERROR_BADDB) {
     m_damaged = true;

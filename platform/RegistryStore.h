@@ -36,10 +36,13 @@ class RegistryStore {
 
   // Opens the file, which must exist; an empty one is filled. Throws ERROR_BADDB when it is damaged.
   explicit RegistryStore(const std::string& path);
+  // Only reads the file, as it is at this moment. Whatever else is tried fails with the error.
+  RegistryStore(const std::string& path, DWORD whyReadOnly);
 
   // Whether a call found the file damaged since then, and whether another file, or none, has taken its place.
   bool IsDamaged();
   bool HasMoved();
+  bool IsReadOnly() const { return m_whyReadOnly != 0; }
 
   bool HasKey(KeyId key);
   std::optional<KeyId> FindKey(KeyId parent, std::u16string_view name);
@@ -56,11 +59,18 @@ class RegistryStore {
 
  private:
   class Run;
+  // What a walk through a list has come to, so that the next step needn't count from the start.
+  struct Place {
+    DWORD index = 0;
+    std::u16string folded;
+  };
+  using Places = std::unordered_map<KeyId, Place>;
   struct Closer {
     void operator()(sqlite3* database) const;
     void operator()(sqlite3_stmt* statement) const;
   };
 
+  void Open(const std::string& path, int flags);
   void Execute(const char* sql);
   sqlite3_stmt* Prepare(const char* sql);
   [[noreturn]] void Throw();
@@ -68,6 +78,8 @@ class RegistryStore {
   std::mutex m_lock;
   std::unique_ptr<sqlite3, Closer> m_database;
   std::unordered_map<const char*, std::unique_ptr<sqlite3_stmt, Closer>> m_statements;  // by their literal
+  Places m_listedKeys, m_listedValues;
+  const DWORD m_whyReadOnly = 0;
   bool m_damaged = false;
 };
 

@@ -141,6 +141,8 @@ TEST_F(Registry, ListsNamesUntilTheyEnd) {
   HKEY key = Create(u"List");
   for (auto name : {u"List\\Bb", u"List\\a"}) RegCloseKey(Create(name));
   for (auto name : {u"two", u"One"}) Set(key, name, "12");
+  HKEY other = Create(u"List\\Bb");
+  for (auto name : {u"x", u"y"}) Set(other, name, "");
 
   auto list = [&](auto next) {
     std::string names;
@@ -157,10 +159,17 @@ TEST_F(Registry, ListsNamesUntilTheyEnd) {
               return RegEnumValueW(key, index, name, size, nullptr, nullptr, nullptr, nullptr);
             }),
             "One;two;");
+  EXPECT_EQ(list([&](DWORD index, char16_t* name, DWORD* size) {
+              DWORD room = *size;  // two walks at once
+              RegEnumValueW(other, index, name, &room, nullptr, nullptr, nullptr, nullptr);
+              return RegEnumValueW(key, index, name, size, nullptr, nullptr, nullptr, nullptr);
+            }),
+            "One;two;");
   char16_t name[3];
   DWORD size = 3;
   EXPECT_EQ(RegEnumValueW(key, 0, name, &size, nullptr, nullptr, nullptr, nullptr), ERROR_MORE_DATA);
   EXPECT_EQ(RegEnumValueW(key, 2, name, &size, nullptr, nullptr, nullptr, nullptr), ERROR_NO_MORE_ITEMS);
+  RegCloseKey(other);
   RegCloseKey(key);
 }
 
@@ -252,6 +261,27 @@ TEST_F(Registry, FailsWhereNoFileCanBeOpened) {
   }
   EXPECT_TRUE(std::filesystem::is_directory(Path("taken")));
   EXPECT_EQ(ReadAll(Path("file")), "text");
+}
+
+TEST_F(Registry, CanBeReadWhereNothingCanBeWritten) {
+  HKEY key = Create(u"Key");
+  Set(key, u"v", "kept");
+  RegCloseKey(key);
+  platform::SetRegistryFile("");
+  // Nothing can be put beside the file, as on a full disk. The name has what addresses give a meaning.
+  std::string folder = Path("50% full? #1"), file = folder + "/registry.db";
+  std::filesystem::create_directory(folder);
+  std::filesystem::rename(File(), file);
+  std::filesystem::create_directory(file + "-wal");
+  platform::SetRegistryFile(file);
+  for (bool isFull : {true, false}) {
+    if (!isFull) std::filesystem::remove(file + "-wal");
+    key = Create(u"Key");
+    EXPECT_EQ(Get(key, u"v"), "kept") << isFull;
+    EXPECT_EQ(Set(key, u"new", "") != 0, isFull);
+    EXPECT_EQ(RegDeleteValueW(key, u"v") != 0, isFull);
+    RegCloseKey(key);
+  }
 }
 
 TEST_F(Registry, ServesThreadsAndOtherProcesses) {
