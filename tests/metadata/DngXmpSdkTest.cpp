@@ -54,6 +54,7 @@ TEST_F(DngXmpSdk, ReadsSloppyPackets) {
       {"not UTF-8", good},
       {"without x:xmpmeta", rdf},
       {"zeros behind it", good + std::string(100, '\0')},
+      {"the rest of a longer one behind it", good + "\n<?xpacket end='w'?>/rdf:li></rdf:RDF></x:xmpmeta>"},
       {"in its wrapper",
        "<?xpacket begin='\xEF\xBB\xBF' id='W5M0MpCehiHzreSzNTczkc9d'?>" + good + "  \n<?xpacket end='w'?>"},
   };

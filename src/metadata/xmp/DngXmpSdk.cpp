@@ -122,6 +122,12 @@ void dng_xmp_sdk::Parse(std::string_view packet) {
   packet = packet.substr(0, packet.find('\0'));  // UTF-16 would get past the check
   if (!IsReasonable(packet)) throw dng_exception("The XMP packet is too complex.");
   m_pPacket.reset(xmp_new(packet.data(), packet.size()));
+  if (!m_pPacket) {
+    // Who writes a shorter packet over a longer one may leave the rest of that behind it.
+    constexpr std::string_view kEnd = "</x:xmpmeta>";
+    size_t end = packet.find(kEnd);
+    if (end != packet.npos) m_pPacket.reset(xmp_new(packet.data(), end + kEnd.size()));
+  }
   if (!m_pPacket) throw dng_exception("The XMP packet can't be read.");
 }
 
