@@ -95,6 +95,7 @@ void CGifReader::SkipPixels() {
 
 template <class Use>
 void CGifReader::ReadPixels(const Frame& frame, const Use& use) {
+  if (!frame.width || !frame.height) return SkipPixels();  // their data stands there all the same
   constexpr struct { DWORD first, step; } kPasses[] = {{0, 8}, {4, 8}, {2, 4}, {1, 2}, {0, 1}};
   std::vector<BYTE> row(frame.width);
   auto readPass = [&](auto pass) {
@@ -191,6 +192,7 @@ CGifFile::CGifFile(Bytes file) : m_file(file) {
 
 void CGifFile::Decode(DWORD page, CPageWriter& writer) {
   const PageShape& shape = m_shapes[page];
+  CheckSize(shape, m_file.size());
   writer.Start(shape);
   if (shape.layout == Layout::Index8) {
     CGifReader gif(m_file);

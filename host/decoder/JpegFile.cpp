@@ -3,6 +3,7 @@
 #include <jpeglib.h>
 
 #include <algorithm>
+#include <cstdlib>
 
 #include "host/decoder/Failure.h"
 #include "host/decoder/PictureFile.h"
@@ -22,6 +23,7 @@ class CDecompressor : public jpeg_decompress_struct {
     progress = &m_progress;
     try {
       jpeg_mem_src(this, file.data(), file.size());
+      jpeg_save_markers(this, kProfileMarker, 0xFFFF);
       jpeg_read_header(this, TRUE);
     } catch (...) {
       jpeg_destroy_decompress(this);
@@ -32,6 +34,8 @@ class CDecompressor : public jpeg_decompress_struct {
   CDecompressor(const CDecompressor&) = delete;
 
  private:
+  static constexpr int kProfileMarker = JPEG_APP0 + 2;
+
   // A small file can ask for thousands of passes over a huge picture.
   static void LimitScans(j_common_ptr info) {
     constexpr int kMostScans = 100;
@@ -71,6 +75,7 @@ class CJpegFile : public CPictureFile {
   PageShape GetShape(DWORD) override { return m_shape; }
   void Decode(DWORD page, CPageWriter& writer) override;
   MetadataBlocks FindMetadata(DWORD page) const override;
+  std::vector<BYTE> ReadColorProfile(DWORD) const override;
 
  private:
   Bytes m_file;
@@ -90,6 +95,7 @@ void CJpegFile::Decode(DWORD, CPageWriter& writer) {
     while (info.scale_denom < 8 && isLargeEnough(info.scale_denom * 2)) info.scale_denom *= 2;
   }
 
+  CheckSize(m_shape, m_file.size());
   jpeg_start_decompress(&info);
   writer.Start(GetShapeOf(info, info.output_width, info.output_height));
   std::vector<BYTE> row(size_t{info.output_width} * info.output_components), bgr;
@@ -101,30 +107,46 @@ void CJpegFile::Decode(DWORD, CPageWriter& writer) {
   }
 }
 
-// Calls back with the kind and the content of each segment before the picture's data.
+std::vector<BYTE> CJpegFile::ReadColorProfile(DWORD) const {
+  CDecompressor info(m_file);
+  JOCTET* profile = nullptr;
+  unsigned size = 0;
+  if (!jpeg_read_icc_profile(&info, &profile, &size)) return {};
+  std::unique_ptr<JOCTET, decltype(&std::free)> owner(profile, &std::free);
+  return {profile, profile + size};
+}
+
+// Calls back with the kind and the content of each segment before the picture's data. What strays between two
+// of them is passed over, as the library does.
 template <class Use>
 void ForEachSegment(Bytes file, const Use& use) {
+  constexpr BYTE kFirstBare = 0xD0, kLastBare = 0xD7, kEnd = 0xD9, kData = 0xDA;
   platform::ByteReader reader(file);
-  for (size_t at = 2;;) {
-    auto start = reader.Part(at, 4);
-    if (!start || (*start)[0] != 0xFF) return;
-    BYTE kind = (*start)[1];
-    if (kind == 0xFF) {  // padding
+  for (size_t at = 2; auto mark = reader.Part(at, 2);) {
+    BYTE kind = (*mark)[1];
+    if ((*mark)[0] != 0xFF || kind == 0xFF) {
       ++at;
       continue;
     }
-    size_t size = (*start)[2] << 8 | (*start)[3];
-    auto content = size >= 2 ? reader.Part(at + 4, size - 2) : std::nullopt;
-    if (kind == 0xDA || kind == 0xD9 || !content) return;
+    at += 2;
+    if (kind <= 1 || (kind >= kFirstBare && kind <= kLastBare)) continue;  // these stand alone
+    if (kind == kEnd || kind == kData) return;
+    auto size = reader.Part(at, 2);
+    if (!size) return;
+    size_t count = (*size)[0] << 8 | (*size)[1];
+    auto content = count >= 2 ? reader.Part(at + 2, count - 2) : std::nullopt;
+    if (!content) return;
     use(kind, std::string_view(reinterpret_cast<const char*>(content->data()), content->size()));
-    at += 2 + size;
+    at += count;
   }
 }
 
 // The one of a chain of resources: a mark, a number, a name, a size and the data, each padded to even sizes.
 std::string_view FindResource(std::string_view resources, int number) {
+  constexpr std::string_view kMarks[] = {"8BIM", "PHUT", "AgHg", "DCSR", "MeSa"};
   auto byte = [&](size_t i) { return static_cast<BYTE>(resources[i]); };
-  while (resources.size() >= 12 && resources.starts_with("8BIM")) {
+  while (resources.size() >= 12 &&
+         std::find(std::begin(kMarks), std::end(kMarks), resources.substr(0, 4)) != std::end(kMarks)) {
     size_t start = 6 + (byte(6) + 2) / 2 * 2;
     if (start + 4 > resources.size()) break;
     size_t size = size_t{byte(start)} << 24 | byte(start + 1) << 16 | byte(start + 2) << 8 | byte(start + 3);

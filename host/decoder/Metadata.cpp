@@ -72,8 +72,8 @@ class CExifReader {
 
  private:
   uint32_t ReadOffset(const TiffEntry& entry) const {
-    std::vector<BYTE> values = m_tiff.ReadValues(entry);
-    return platform::ByteReader(values).U32(0).value_or(0);
+    uint32_t stored = platform::ByteReader(entry.stored).U32(0).value_or(0);
+    return m_tiff.IsBigEndian() ? __builtin_bswap32(stored) : stored;
   }
 
   void AddEntry(Items<ExifMetadataItem>& items, const TiffEntry& entry) {

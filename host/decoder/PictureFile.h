@@ -15,6 +15,8 @@ class CPictureFile {
   virtual PageShape GetShape(DWORD page) = 0;
   virtual void Decode(DWORD page, CPageWriter& writer) = 0;
   virtual MetadataBlocks FindMetadata(DWORD page) const = 0;
+  // An ICC profile of the colours as they are stored; empty when there is none.
+  virtual std::vector<BYTE> ReadColorProfile(DWORD) const { return {}; }
 };
 
 // Each reads as much of the file as tells what is in it.

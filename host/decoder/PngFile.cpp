@@ -34,6 +34,7 @@ class CPngReader {
   // What the library will hand over, after the conversions that bring it into one of our layouts.
   PageShape Prepare();
   void ReadRows(CPageWriter& writer, DWORD height);
+  std::vector<BYTE> ReadColorProfile() const;
 
  private:
   static void Read(png_structp png, png_bytep out, size_t size) {
@@ -104,6 +105,15 @@ void CPngReader::ReadRows(CPageWriter& writer, DWORD height) {
   }
 }
 
+std::vector<BYTE> CPngReader::ReadColorProfile() const {
+  png_charp name = nullptr;
+  png_bytep profile = nullptr;
+  png_uint_32 size = 0;
+  int compression = 0;
+  if (!png_get_iCCP(m_png, m_info, &name, &compression, &profile, &size)) return {};
+  return {profile, profile + size};
+}
+
 class CPngFile : public CPictureFile {
  public:
   explicit CPngFile(Bytes file) : m_file(file), m_shape(CPngReader(file).Prepare()) {}
@@ -116,6 +126,7 @@ class CPngFile : public CPictureFile {
     reader.ReadRows(writer, shape.height);
   }
   MetadataBlocks FindMetadata(DWORD page) const override;
+  std::vector<BYTE> ReadColorProfile(DWORD) const override { return CPngReader(m_file).ReadColorProfile(); }
 
  private:
   Bytes m_file;

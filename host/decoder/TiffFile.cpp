@@ -104,6 +104,7 @@ class CTiffFile : public CPictureFile {
   PageShape GetShape(DWORD page) override { return ReadShape(CTiffLibrary(m_file, m_directories[page])); }
   void Decode(DWORD page, CPageWriter& writer) override;
   MetadataBlocks FindMetadata(DWORD page) const override;
+  std::vector<BYTE> ReadColorProfile(DWORD page) const override;
 
  private:
   static PageShape ReadShape(const CTiffLibrary& tiff);
@@ -189,13 +190,23 @@ void CTiffFile::DecodeConverted(const CTiffLibrary& tiff, const PageShape& shape
 
 MetadataBlocks CTiffFile::FindMetadata(DWORD page) const {
   constexpr uint16_t kXmp = 700, kIptc = 33723;
-  MetadataBlocks blocks{.exif = m_file, .exifDirectory = m_directories[page]};
+  Bytes xmp, iptc;  // the last of each: many could share their bytes
   for (const TiffEntry& entry : m_reader.ReadDirectory(m_directories[page])) {
-    std::string_view stored(reinterpret_cast<const char*>(entry.stored.data()), entry.stored.size());
-    if (entry.tag == kXmp) blocks.xmp = stored;
-    if (entry.tag == kIptc) blocks.iptc = stored;
+    if (entry.tag == kXmp) xmp = entry.stored;
+    if (entry.tag == kIptc) iptc = entry.stored;
   }
-  return blocks;
+  return {.exif = m_file,
+          .exifDirectory = m_directories[page],
+          .iptc = {iptc.begin(), iptc.end()},
+          .xmp = {xmp.begin(), xmp.end()}};
+}
+
+std::vector<BYTE> CTiffFile::ReadColorProfile(DWORD page) const {
+  CTiffLibrary tiff(m_file, m_directories[page]);
+  uint32_t size = 0;
+  const BYTE* profile = nullptr;
+  if (!TIFFGetField(tiff, TIFFTAG_ICCPROFILE, &size, &profile)) return {};
+  return {profile, profile + size};
 }
 
 }  // namespace

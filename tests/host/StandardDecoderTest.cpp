@@ -156,13 +156,10 @@ std::string InsertSegment(std::string file, char kind, const std::string& conten
   return file.insert(2, head + content);
 }
 
-std::string IptcSegment(const std::string& datasets) {
+std::string IptcSegment(const std::string& datasets, const std::string& resourceBefore = "") {
   std::string size = {0, 0, static_cast<char>(datasets.size() >> 8), static_cast<char>(datasets.size())};
-  return std::string(
-             "Photoshop 3.0\0"
-             "8BIM\x04\x04\0\0",
-             22) +
-         size + datasets;
+  return std::string("Photoshop 3.0\0", 14) + resourceBefore + std::string("8BIM\x04\x04\0\0", 8) + size +
+         datasets;
 }
 
 TEST_F(StandardDecoderTest, ReadsCaptionsInOldCodePages) {
@@ -185,6 +182,27 @@ TEST_F(StandardDecoderTest, ReadsCaptionsInOldCodePages) {
     IptcMetadataItem* item = GetIptcFromMetadataList(list.get());
     ASSERT_TRUE(item) << r.name;
     EXPECT_STREQ(item->value.text, r.caption) << r.name;
+  }
+}
+
+TEST_F(StandardDecoderTest, FindsMetadataBehindWhatOthersLeft) {
+  struct {
+    const char* name;
+    std::string between, resource;  // before the segment, and in it
+  } rows[] = {
+      {"stray bytes", std::string("\0\1\xFF\0stray", 9), ""},
+      {"padding and a mark that stands alone", "\xFF\xFF\xD3", ""},
+      {"a resource of another program", "", std::string("AgHg\x03\xE8\0\0\0\0\0\2ab", 14)},
+  };
+  for (auto& r : rows) {
+    std::string caption = "\x1C\x02\x78" + std::string("\0\2ok", 4);
+    std::string file = InsertSegment(ReadPicture("colours.jpg"), '\xED', IptcSegment(caption, r.resource));
+    CPicture picture(manager, "a.jpg", InsertSegment(file.insert(2, r.between), '\xFE', "a comment"));
+    ASSERT_TRUE(picture) << r.name;
+    auto list = picture.ReadMetadata();
+    IptcMetadataItem* item = GetIptcFromMetadataList(list.get());
+    ASSERT_TRUE(item) << r.name;
+    EXPECT_STREQ(item->value.text, "ok") << r.name;
   }
 }
 
@@ -283,6 +301,35 @@ TEST_F(StandardDecoderTest, SurvivesEveryCutAndEveryChangedByte) {
         UseAll(manager, name, changed);
       }
     }
+  }
+}
+
+// They would take gigabytes, and show nothing.
+TEST_F(StandardDecoderTest, RefusesGiantsWithoutContent) {
+  const std::string sides(4, '\x5A');  // 23,130 in either byte order
+  struct {
+    const char* file;
+    size_t sizeAt;
+  } rows[] = {{"colours.jpg", ReadPicture("colours.jpg").find("\xFF\xC0") + 5}, {"frames.gif", 6}};
+  for (auto& r : rows) {
+    CPicture picture(manager, r.file, ReadPicture(r.file).replace(r.sizeAt, 4, sides));
+    ASSERT_TRUE(picture) << r.file;
+    EXPECT_GT(picture.GetInfo().width, 20'000u) << r.file;
+    EXPECT_FALSE(picture.Decode({})) << r.file;
+  }
+}
+
+TEST_F(StandardDecoderTest, PassesOverGifFramesWithoutPixels) {
+  constexpr size_t kFirstFrame = 25;
+  for (char width : {'\0', '\4'}) {
+    std::string empty = std::string(",\0\0\0\0", 5) + width + '\0' + static_cast<char>(4 - width) + '\0';
+    empty += std::string("\0\2\2\x4C\1\0", 6);
+    CPicture picture(manager, "a.gif", ReadPicture("frames.gif").insert(kFirstFrame, empty));
+    ASSERT_TRUE(picture);
+    EXPECT_EQ(picture.GetInfo().pageCount, 3);
+    CDIBHandle dib = picture.Decode({.page = 1});
+    ASSERT_TRUE(dib) << +width;
+    EXPECT_EQ(ColorAt(dib, 2, 2), "f00f") << +width;
   }
 }
 
