@@ -4,6 +4,7 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <cerrno>
 #include <cstdio>
 #include <filesystem>
@@ -76,15 +77,18 @@ bool StagedFile::Commit(bool replace) {
   return true;
 }
 
-std::optional<std::string> ReadFileContent(const char16_t* path) {
+std::optional<std::string> ReadFileContent(const char16_t* path, size_t most) {
   HANDLE file = CreateFileW(path, GENERIC_READ, FILE_SHARE_READ, nullptr, OPEN_EXISTING, 0, nullptr);
   if (file == INVALID_HANDLE_VALUE) return {};
   std::string content;
+  LARGE_INTEGER whole = {};
+  GetFileSizeEx(file, &whole);
+  content.reserve(std::min<size_t>(whole.QuadPart, most));
   char buffer[65536];
   DWORD size = 0;
   BOOL isRead;
-  while ((isRead = ReadFile(file, buffer, sizeof buffer, &size, nullptr)) && size > 0)
-    content.append(buffer, size);
+  auto next = [&] { return static_cast<DWORD>(std::min(sizeof buffer, most - content.size())); };
+  while ((isRead = ReadFile(file, buffer, next(), &size, nullptr)) && size > 0) content.append(buffer, size);
   CloseHandle(file);
   return isRead ? std::optional(std::move(content)) : std::nullopt;
 }

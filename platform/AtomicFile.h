@@ -4,14 +4,15 @@
 
 #include <sys/types.h>
 
+#include <cstdint>
 #include <optional>
 #include <string>
 #include <string_view>
 
 namespace platform {
 
-// None, with the last error set, when the file can't be read to its end.
-std::optional<std::string> ReadFileContent(const char16_t* path);
+// None, with the last error set, when the file can't be read to its end, or as far as somebody wants it.
+std::optional<std::string> ReadFileContent(const char16_t* path, size_t most = SIZE_MAX);
 
 // Writes a new file beside the old one and renames it over it: a failure (a full disk, a write-protected
 // file) answers false with the last error set and keeps the old content. The file keeps its mode, and a link

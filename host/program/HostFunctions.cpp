@@ -33,7 +33,7 @@ int Answer(const Work& work) noexcept {
 
 int GetImageInfo(const char* path, HostImageInfo* info) {
   return Answer([&] {
-    SIZE size = CHostPicture(ToLocal(path)).GetSize();
+    SIZE size = CHostPicture(ToLocal(path), CHostPicture::WithoutPixels).GetSize();
     info->width = size.cx;
     info->height = size.cy;
   });
@@ -65,7 +65,7 @@ int GetMetadataValue(const char* path, int, HostMetadataRequest* request) {
   constexpr DWORD kText = 1;
   return Answer([&] {
     if (std::strcmp(request->name, "Description") != 0) throw CFailure{CFailure::NoSuchPage};
-    std::string text = CHostPicture(ToLocal(path)).GetDescription();
+    std::string text = CHostPicture(ToLocal(path), CHostPicture::WithoutPixels).GetDescription();
     request->value = HeapAlloc(GetProcessHeap(), 0, text.size() + 1);
     if (!request->value) throw CFailure{CFailure::TooLarge};
     std::memcpy(request->value, text.c_str(), text.size() + 1);
@@ -89,7 +89,9 @@ int ConvertToJpeg(const char* path, const DWORD* limits, int, char* written, Hos
   return Answer([&] {
     SIZE size = {static_cast<LONG>(limits[0]), static_cast<LONG>(limits[1])};
     std::string photo = ToLocal(path);
-    Pixels pixels = CHostPicture(photo).Decode(size);
+    CHostPicture picture(photo);
+    Pixels pixels = picture.Decode(size);
+    pixels.colorProfile = picture.ReadColorProfile();
     std::string target = MakeTemporaryFile(photo), drive = platform::Utf8(platform::DrivePath(target));
     if (drive.size() >= MAX_PATH) {
       std::filesystem::remove(target);

@@ -2,15 +2,29 @@
 
 #include <algorithm>
 #include <cmath>
+#include <string_view>
 
 #include "host/decoder/Failure.h"
 #include "host/decoder/Formats.h"
 #include "host/program/ReducePixels.h"
+#include "platform/AtomicFile.h"
 #include "platform/GlobalMemory.h"
+#include "platform/Paths.h"
 
 namespace {
 
 constexpr uint16_t kDescription = 270, kOrientation = 274;
+
+// Files are copied into memory: to look at one in its place would end the program when another one cuts it.
+std::string ReadStart(const std::string& path, size_t most = SIZE_MAX) {
+  auto content = platform::ReadFileContent(platform::DrivePath(path).c_str(), most);
+  if (!content) throw CFailure{CFailure::DamagedFile};
+  return std::move(*content);
+}
+
+Bytes AsBytes(const std::string& content) {
+  return {reinterpret_cast<const BYTE*>(content.data()), content.size()};
+}
 
 // A packed bitmap of the decoder's, of up to 24 bits, which it frees.
 Pixels TakeBitmap(HGLOBAL bitmap) {
@@ -29,7 +43,7 @@ Pixels TakeBitmap(HGLOBAL bitmap) {
       continue;
     }
     for (int x = 0; x < pixels.width; ++x, target += 3) {
-      int bit = x * bits;
+      size_t bit = size_t(x) * bits;
       const RGBQUAD& color = colors[row[bit / 8] >> (8 - bits - bit % 8) & ((1 << bits) - 1)];
       target[0] = color.rgbBlue, target[1] = color.rgbGreen, target[2] = color.rgbRed;
     }
@@ -39,7 +53,8 @@ Pixels TakeBitmap(HGLOBAL bitmap) {
 
 bool IsOnItsSide(int orientation) { return orientation >= 5; }
 
-Pixels Upright(const Pixels& held, int orientation) {
+Pixels Upright(Pixels held, int orientation) {
+  if (orientation == 1) return held;
   bool fromRight = orientation == 2 || orientation == 3 || orientation == 7 || orientation == 8;
   bool fromBelow = orientation == 3 || orientation == 4 || orientation == 6 || orientation == 7;
   Pixels upright =
@@ -56,10 +71,28 @@ Pixels Upright(const Pixels& held, int orientation) {
 
 }  // namespace
 
-CHostPicture::CHostPicture(const std::string& path) : m_content(path) {
-  const Format* format = FindFormat(m_content.Get());
+CHostPicture::CHostPicture(const std::string& path, Use use) {
+  // A JPEG file tells everything else before its pixels: thousands of photos are looked through in a moment.
+  constexpr size_t kStart = 1 << 18;
+  if (use == WithoutPixels) {
+    m_content = ReadStart(path, kStart);
+    const Format* format = FindFormat(AsBytes(m_content));
+    if (format && format->id == FormatId("JPG\0")) {
+      try {
+        Open();
+        return;
+      } catch (CFailure) {  // there is more of it
+      }
+    }
+  }
+  m_content = ReadStart(path);
+  Open();
+}
+
+void CHostPicture::Open() {
+  const Format* format = FindFormat(AsBytes(m_content));
   if (!format) throw CFailure{CFailure::ForeignFile};
-  m_file = format->open(m_content.Get());
+  m_file = format->open(AsBytes(m_content));
   if (!m_file->CountPages()) throw CFailure{CFailure::NoSuchPage};
   std::vector<BYTE> values;
   if (FindEntry(kOrientation, values).count == 1 && values.size() >= 2 && values[0] >= 1 && values[0] <= 8)
@@ -105,9 +138,18 @@ Pixels CHostPicture::Decode(SIZE limits) const {
   return Upright(ReducePixels(TakeBitmap(result.dib), width, height), m_nOrientation);
 }
 
+std::vector<BYTE> CHostPicture::ReadColorProfile() const {
+  constexpr size_t kMostInJpeg = 255 * 65519;
+  std::vector<BYTE> profile = m_file->ReadColorProfile(0);
+  std::string_view text(reinterpret_cast<const char*>(profile.data()), profile.size());
+  // Those of greys and of printing inks don't fit what is decoded.
+  bool isForRgb = text.size() >= 20 && text.size() <= kMostInJpeg && text.substr(16, 4) == "RGB ";
+  return isForRgb ? profile : std::vector<BYTE>();
+}
+
 DWORD FindPictureFormat(const std::string& path) {
   try {
-    const Format* format = FindFormat(CFileView(path).Get());
+    const Format* format = FindFormat(AsBytes(ReadStart(path, 16)));
     return format ? format->id : 0;
   } catch (CFailure) {
     return 0;

@@ -5,7 +5,7 @@
 #include <string>
 #include <vector>
 
-#include "host/program/FileView.h"
+#include "host/decoder/TiffReader.h"
 #include "host/program/Pixels.h"
 #include "platform/Types.h"
 
@@ -14,21 +14,25 @@ class CPictureFile;
 // Everything throws for files that can't be read.
 class CHostPicture {
  public:
-  explicit CHostPicture(const std::string& path);
+  enum Use { Everything, WithoutPixels };
+  explicit CHostPicture(const std::string& path, Use use = Everything);
   ~CHostPicture();
 
   SIZE GetSize() const { return m_size; }
   std::string GetDescription() const;
   // As large as fits, but never larger than the photo is.
   Pixels Decode(SIZE limits) const;
+  // What tells how the decoded colours look; empty for the usual ones.
+  std::vector<BYTE> ReadColorProfile() const;
 
  private:
+  void Open();
   TiffEntry FindEntry(uint16_t tag, std::vector<BYTE>& values) const;
 
-  CFileView m_content;
+  std::string m_content;
   std::unique_ptr<CPictureFile> m_file;
   int m_nOrientation = 1;  // as cameras number the eight ways to hold them
-  SIZE m_size;
+  SIZE m_size = {};
 };
 
 // Its format's number, 0 when the host can't read such files.

@@ -15,4 +15,5 @@ struct Pixels {
 
   int width = 0, height = 0, stride = 0;
   std::vector<BYTE> bytes;
+  std::vector<BYTE> colorProfile;  // an ICC profile, for those who keep it; without one the colours are sRGB
 };

@@ -40,7 +40,7 @@ void ReduceRow(const BYTE* row, const std::vector<Cover>& covers, float* reduced
 
 }  // namespace
 
-Pixels ReducePixels(const Pixels& source, int width, int height) {
+Pixels ReducePixels(Pixels source, int width, int height) {
   if (source.width == width && source.height == height) return source;
   Pixels result(width, height);
   std::vector<Cover> across = FindCovers(source.width, width), down = FindCovers(source.height, height);

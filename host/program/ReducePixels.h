@@ -4,4 +4,4 @@
 #include "host/program/Pixels.h"
 
 // Each new pixel is the mean of what lies under it. Neither side may grow.
-Pixels ReducePixels(const Pixels& source, int width, int height);
+Pixels ReducePixels(Pixels source, int width, int height);

@@ -47,6 +47,8 @@ void Compress(const Pixels& pixels, const std::string& path, const PictureProgre
   jpeg_set_defaults(&info);
   jpeg_set_quality(&info, kQuality, TRUE);
   jpeg_start_compress(&info, TRUE);
+  if (const auto& profile = pixels.colorProfile; !profile.empty())
+    jpeg_write_icc_profile(&info, profile.data(), static_cast<unsigned>(profile.size()));
   for (int y = 0; y < pixels.height; ++y) {
     if (y % 64 == 0 && progress && !progress(y * 100 / pixels.height)) throw CFailure{CFailure::Cancelled};
     auto* row = const_cast<JSAMPLE*>(pixels.At(0, y));

@@ -4,6 +4,7 @@
 #include <cstdlib>
 #include <exception>
 #include <filesystem>
+#include <iostream>
 #include <memory>
 #include <stdexcept>
 
@@ -80,6 +81,9 @@ int Run(int count, char** arguments) {
 
 int main(int count, char** arguments) try {
   std::setvbuf(stdout, nullptr, _IOLBF, 0);
+  // The library that reads XMP tells this stream, and with it the user, what it dislikes in photos. Only the
+  // program may decide so, and nothing else in it writes there.
+  std::cerr.rdbuf(nullptr);
   return Run(count, arguments);
 } catch (const std::exception& error) {
   std::fprintf(stderr, "photo_host: %s\n", error.what());

@@ -1,6 +1,7 @@
 // What the host program does for its plug-ins, with small photos of every kind.
 #include <cstring>
 
+#include "host/decoder/Failure.h"
 #include "host/program/HostFunctions.h"
 #include "host/program/HostPicture.h"
 #include "host/program/Settings.h"
@@ -90,6 +91,42 @@ TEST_F(HostProgramTest, EveryKindOfPictureBecomesAJpegThatFits) {
   EXPECT_EQ(std::distance(std::filesystem::directory_iterator(m_folder.path + "/none"), {}), 0);
   EXPECT_STREQ(written, "");
   unsetenv("TMPDIR");
+}
+
+TEST_F(HostProgramTest, AProfileForTheCopysColoursGoesAlong) {
+  constexpr DWORD kLimits[] = {16, 16};
+  for (std::string space : {"RGB ", "CMYK", "GRAY"}) {
+    std::string profile = std::string(16, 'x') + space + std::string(70'000, 'x');
+    Pixels pixels(32, 32);
+    pixels.colorProfile.assign(profile.begin(), profile.end());
+    std::string photo = m_folder.path + "/photo.jpg";
+    WriteJpeg(pixels, photo);
+    char written[MAX_PATH] = "";
+    ASSERT_EQ(m_host.ConvertToJpeg(photo.c_str(), kLimits, 0, written, nullptr, nullptr), 0);
+    std::string file = platform::LocalPath(platform::Utf16(written));
+    bool goesAlong = space == "RGB ";
+    EXPECT_EQ(CHostPicture(file).ReadColorProfile().size(), goesAlong ? profile.size() : 0) << space;
+    EXPECT_EQ(tests::ReadText(file).find("ICC_PROFILE") != std::string::npos, goesAlong) << space;
+    std::filesystem::remove(file);
+  }
+}
+
+TEST_F(HostProgramTest, AFileThatIsCutWhileItIsReadEndsNobody) {
+  std::string path = platform::LocalPath(platform::Utf16(MakePhoto({600, 400}, 1, "")));
+  CHostPicture picture(path);
+  std::filesystem::resize_file(path, 0);
+  EXPECT_EQ(picture.Decode({60, 60}).width, 60);
+  EXPECT_THROW(CHostPicture again(path), CFailure);
+}
+
+TEST_F(HostProgramTest, TellsThePhotosSizeBehindLongNotes) {
+  std::string path = platform::LocalPath(platform::Utf16(MakePhoto({600, 400}, 6, "")));
+  std::string notes = "\xFF\xE4\xFF\xFF" + std::string(0xFFFD, 'n'), file = tests::ReadText(path);
+  for (int i = 0; i < 5; ++i) file.insert(2, notes);
+  tests::WriteText(path, file);
+  HostImageInfo info = {};
+  EXPECT_EQ(m_host.GetImageInfo(path.c_str(), &info), 0);
+  EXPECT_EQ(info.width, 400);
 }
 
 TEST_F(HostProgramTest, TheSettingsFileNamesTheService) {
