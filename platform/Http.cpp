@@ -1,7 +1,7 @@
 #include "platform/Http.h"
 
 #include <algorithm>
-#include <mutex>
+#include <atomic>
 
 #include "platform/Handles.h"
 #include "platform/HttpTransfer.h"
@@ -13,6 +13,7 @@ namespace {
 
 struct Session : Object {
   std::string agent;
+  TlsSessions known;
 };
 
 struct Connection : Object {
@@ -23,10 +24,11 @@ struct Connection : Object {
 struct Request : Object {
   std::shared_ptr<Connection> connection;
   HttpRequestLine line;
+  std::atomic<bool> isClosed = false;
   std::unique_ptr<HttpTransfer> transfer;
 
   HttpTransfer& Start() {
-    transfer = std::make_unique<HttpTransfer>(line);
+    transfer = std::make_unique<HttpTransfer>(line, connection->session->known, isClosed);
     return *transfer;
   }
 };
@@ -136,6 +138,7 @@ BOOL InternetCloseHandle(HINTERNET handle) {
   bool isOurs = dynamic_cast<Session*>(object.get()) || dynamic_cast<Connection*>(object.get()) ||
                 dynamic_cast<Request*>(object.get());
   if (!isOurs) return Fail(ERROR_INVALID_HANDLE, FALSE);
+  if (auto* request = dynamic_cast<Request*>(object.get())) request->isClosed = true;
   TakeObject(handle);
   return TRUE;
 }

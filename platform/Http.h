@@ -2,6 +2,8 @@
 // waits, on the thread that makes it. Certificates are always verified.
 #pragma once
 
+#include <string>
+
 #include "platform/Types.h"
 
 using HINTERNET = struct InternetHandle*;
@@ -57,5 +59,12 @@ BOOL HttpEndRequestW(HINTERNET request, INTERNET_BUFFERSW* buffers, DWORD flags,
 BOOL HttpQueryInfoW(HINTERNET request, DWORD what, void* buffer, DWORD* size, DWORD* index);
 // TRUE and no bytes at the end.
 BOOL InternetReadFile(HINTERNET request, void* buffer, DWORD size, DWORD* read);
-// Breaks off what isn't finished, and closes what was opened with this one.
+// Breaks off what isn't finished. A call on another thread that waits for the server comes back at once.
 BOOL InternetCloseHandle(HINTERNET handle);
+
+namespace platform {
+
+// Trusts the server's own certificate, a PEM file, for this host name besides those that the system trusts.
+void TrustCertificate(const std::string& host, const std::string& pemFile);
+
+}  // namespace platform

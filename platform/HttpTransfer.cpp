@@ -19,7 +19,32 @@ void SetHttpTimeouts(int connectMilliseconds, int silenceMilliseconds) {
   s_silenceTimeout = silenceMilliseconds;
 }
 
-HttpTransfer::HttpTransfer(const HttpRequestLine& request) : m_request(request) {
+TlsSessions::TlsSessions() {
+  auto lock = [](CURL*, curl_lock_data, curl_lock_access, void* own) {
+    static_cast<std::mutex*>(own)->lock();
+  };
+  auto unlock = [](CURL*, curl_lock_data, void* own) { static_cast<std::mutex*>(own)->unlock(); };
+  curl_share_setopt(m_share, CURLSHOPT_LOCKFUNC, +lock);
+  curl_share_setopt(m_share, CURLSHOPT_UNLOCKFUNC, +unlock);
+  curl_share_setopt(m_share, CURLSHOPT_USERDATA, &m_lock);
+  curl_share_setopt(m_share, CURLSHOPT_SHARE, CURL_LOCK_DATA_SSL_SESSION);
+}
+
+// The name alone, without the port.
+static std::string HostOf(const std::string& address) {
+  CURLU* parts = curl_url();
+  char* host = nullptr;
+  if (curl_url_set(parts, CURLUPART_URL, address.c_str(), 0) == CURLUE_OK)
+    curl_url_get(parts, CURLUPART_HOST, &host, 0);
+  std::string name = host ? host : "";
+  curl_free(host);
+  curl_url_cleanup(parts);
+  return name;
+}
+
+HttpTransfer::HttpTransfer(const HttpRequestLine& request, const TlsSessions& known,
+                           const std::atomic<bool>& isCancelled)
+    : m_request(request), m_known(known), m_isCancelled(isCancelled) {
   Prepare("https://" + request.host + "/", true);
 }
 
@@ -29,6 +54,7 @@ void HttpTransfer::Prepare(const std::string& address, bool hasOwnTarget) {
   m_multi = curl_multi_init();
   m_easy = curl_easy_init();
   m_status = 0;
+  m_isAnswering = false;
   m_answer.clear();
   m_isOver = false;
   m_result = CURLE_OK;
@@ -44,9 +70,11 @@ void HttpTransfer::Prepare(const std::string& address, bool hasOwnTarget) {
   set(CURLOPT_SUPPRESS_CONNECT_HEADERS, 1L);
   // No limit for all of it: the user may pause an upload for as long as he likes.
   set(CURLOPT_CONNECTTIMEOUT_MS, long{s_connectTimeout});
-  std::string name = m_request.host.substr(0, m_request.host.rfind(':'));
+  // Else dropping the connection waits for the look-up of its name.
+  set(CURLOPT_QUICK_EXIT, 1L);
+  set(CURLOPT_SHARE, static_cast<CURLSH*>(m_known));
   auto trusted = GetTrustedCertificates();
-  if (auto own = trusted.find(name); own != trusted.end() && hasOwnTarget)
+  if (auto own = trusted.find(HostOf(address)); own != trusted.end())
     set(CURLOPT_CAINFO, own->second.c_str());
 
   m_headers = curl_slist_append(nullptr, "Expect:");  // it would cost a second for each photo
@@ -84,25 +112,31 @@ size_t HttpTransfer::GivePiece(char* buffer, size_t, size_t size, void* transfer
 
 size_t HttpTransfer::TakeHeader(char* line, size_t, size_t size, void* transfer) {
   auto& self = *static_cast<HttpTransfer*>(transfer);
-  self.m_lastSign = Clock::now();
-  // The status counts once all headers are there; interim answers don't.
-  bool isEnd = size <= 2 && (line[0] == '\r' || line[0] == '\n');
   long status = 0;
-  if (isEnd) curl_easy_getinfo(self.m_easy, CURLINFO_RESPONSE_CODE, &status);
-  if (status >= 200) self.m_status = static_cast<int>(status);
+  curl_easy_getinfo(self.m_easy, CURLINFO_RESPONSE_CODE, &status);
+  if (status < 200) return size;  // an interim answer
+  if (!std::exchange(self.m_isAnswering, true)) self.m_lastSign = Clock::now();
+  // The status counts once all headers are there.
+  bool isEnd = size <= 2 && (line[0] == '\r' || line[0] == '\n');
+  if (isEnd) self.m_status = static_cast<int>(status);
   return size;
 }
 
 size_t HttpTransfer::TakeBody(char* data, size_t, size_t size, void* transfer) {
-  auto& self = *static_cast<HttpTransfer*>(transfer);
-  self.m_lastSign = Clock::now();
-  self.m_answer.append(data, size);
+  static_cast<HttpTransfer*>(transfer)->m_answer.append(data, size);
   return size;
+}
+
+// An answer has one limit for all of it: byte by byte it could go on for ever.
+bool HttpTransfer::IsTooLate() const {
+  curl_off_t connected = 0;
+  curl_easy_getinfo(m_easy, CURLINFO_APPCONNECT_TIME_T, &connected);
+  return connected && Clock::now() - m_lastSign > std::chrono::milliseconds(s_silenceTimeout);
 }
 
 template <class Condition>
 void HttpTransfer::RunUntil(Condition isEnough) {
-  m_lastSign = Clock::now();
+  if (!m_isAnswering) m_lastSign = Clock::now();
   while (!m_isOver) {
     int running = 0;
     curl_multi_perform(m_multi, &running);
@@ -110,16 +144,12 @@ void HttpTransfer::RunUntil(Condition isEnough) {
     if (CURLMsg* message = curl_multi_info_read(m_multi, &left)) {
       m_result = message->data.result;
       m_isOver = true;
-    }
-    if (isEnough()) return;
-    curl_off_t connected = 0;
-    curl_easy_getinfo(m_easy, CURLINFO_APPCONNECT_TIME_T, &connected);
-    auto silence = std::chrono::milliseconds(s_silenceTimeout);
-    if (connected && Clock::now() - m_lastSign > silence) {
-      m_result = CURLE_OPERATION_TIMEDOUT;
+    } else if (m_isCancelled || IsTooLate()) {
+      m_result = m_isCancelled ? CURLE_ABORTED_BY_CALLBACK : CURLE_OPERATION_TIMEDOUT;
       m_isOver = true;
     }
-    if (!m_isOver) curl_multi_poll(m_multi, nullptr, 0, 100, nullptr);
+    if (m_isOver || isEnough()) return;
+    curl_multi_poll(m_multi, nullptr, 0, 100, nullptr);
   }
 }
 
@@ -174,12 +204,17 @@ bool HttpTransfer::Write(const void* data, size_t size) {
 }
 
 int HttpTransfer::WaitForStatus() {
-  RunUntil([&] { return m_status != 0; });
+  if (m_status == 0) RunUntil([&] { return m_status != 0; });
   return m_status;
 }
 
 int64_t HttpTransfer::Read(void* buffer, size_t size) {
-  RunUntil([&] { return m_answer.size() > m_read; });
+  if (m_read == m_answer.size()) {
+    // No further ahead than the caller is: nobody knows how much will come.
+    m_answer.clear();
+    m_read = 0;
+    RunUntil([&] { return !m_answer.empty(); });
+  }
   size_t count = std::min(size, m_answer.size() - m_read);
   if (count == 0) return m_result == CURLE_OK ? 0 : -1;
   std::memcpy(buffer, m_answer.data() + m_read, count);

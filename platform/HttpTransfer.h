@@ -3,8 +3,9 @@
 
 #include <curl/curl.h>
 
+#include <atomic>
 #include <chrono>
-#include <memory>
+#include <mutex>
 #include <string>
 #include <vector>
 
@@ -17,9 +18,25 @@ struct HttpRequestLine {
   std::vector<std::string> headers;
 };
 
+// What servers have agreed on with us before: with it the next connection takes fewer round trips.
+class TlsSessions {
+ public:
+  TlsSessions();
+  ~TlsSessions() { curl_share_cleanup(m_share); }
+  TlsSessions(const TlsSessions&) = delete;
+  TlsSessions& operator=(const TlsSessions&) = delete;
+  operator CURLSH*() const { return m_share; }
+
+ private:
+  std::mutex m_lock;
+  CURLSH* m_share = curl_share_init();
+};
+
 class HttpTransfer {
  public:
-  explicit HttpTransfer(const HttpRequestLine& request);
+  // Another thread may set `isCancelled`: then whatever waits comes back, and nothing works any more.
+  HttpTransfer(const HttpRequestLine& request, const TlsSessions& known,
+               const std::atomic<bool>& isCancelled);
   ~HttpTransfer() { Drop(); }
   HttpTransfer(const HttpTransfer&) = delete;
   HttpTransfer& operator=(const HttpTransfer&) = delete;
@@ -41,6 +58,7 @@ class HttpTransfer {
   // Lets the connection work until `isEnough`, or until nothing more can come.
   template <class Condition>
   void RunUntil(Condition isEnough);
+  bool IsTooLate() const;
   bool IsBodySent() const;
   bool Redirect();
 
@@ -49,6 +67,8 @@ class HttpTransfer {
   static size_t TakeBody(char* data, size_t, size_t size, void* transfer);
 
   const HttpRequestLine m_request;
+  const TlsSessions& m_known;
+  const std::atomic<bool>& m_isCancelled;
   CURLM* m_multi = nullptr;
   CURL* m_easy = nullptr;
   curl_slist* m_headers = nullptr;
@@ -59,6 +79,7 @@ class HttpTransfer {
   bool m_isAskingForMore = false;
 
   int m_status = 0;
+  bool m_isAnswering = false;
   std::string m_answer;
   size_t m_read = 0;
   bool m_isOver = false;

@@ -47,10 +47,8 @@ void SetScreenDepth(int bitsPerPixel);
 // had.
 void SetScreenDpi(int dpi);
 
-// Trusts the server's own certificate, a PEM file, for this host name besides those that the system trusts.
-void TrustCertificate(const std::string& host, const std::string& pemFile);
-
-// How long a server may take to let us in, and how long it may then stay silent; a minute and two until set.
+// How long a server may take to let us in, and how long it may then stay silent, or take to say all of its
+// answer; a minute and two until set.
 void SetHttpTimeouts(int connectMilliseconds, int silenceMilliseconds);
 
 }  // namespace platform

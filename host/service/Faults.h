@@ -19,7 +19,8 @@ struct ServiceFault {
   std::chrono::milliseconds delay{0};
   bool reset = false;  // on Call::Connection: the client finds nobody
   int status = 0;      // of another answer
-  std::string body = {};
+  std::string body = {}, location = {};
+  std::optional<std::chrono::milliseconds> repeat = {};  // the body comes again and again, with this pause
 };
 
 // Faults by chance, of a hundred each, from the first photo on. A seed gives the same row of them each time.

@@ -169,6 +169,7 @@ std::optional<ServiceReply> PhotoService::Handle(CTlsConnection& connection, con
   auto request = std::make_shared<ServiceRequest>(parsed);
   request->call = FindCall(request->method, request->path);
   request->time = std::chrono::steady_clock::now();
+  request->isResumed = connection.IsResumed();
   std::unique_lock lock(m_lock);
   m_requests.push_back(request);
   auto fault = m_faults.Next(request->call, request->length);
@@ -211,8 +212,14 @@ std::optional<ServiceReply> PhotoService::Handle(CTlsConnection& connection, con
         connection.Break();
         return end({});
       }
+      if (fault->repeat) {
+        for (bool isRead = connection.Write("HTTP/1.1 200 OK\r\n\r\n"); isRead && !Wait(*fault->repeat);)
+          isRead = connection.Write(fault->body);
+        return end({});
+      }
       if (fault->status || !fault->body.empty())
-        return end(ServiceReply{.status = fault->status ? fault->status : 200, .body = fault->body});
+        return end(ServiceReply{
+            .status = fault->status ? fault->status : 200, .body = fault->body, .location = fault->location});
     }
     if (!readTo(request->length)) return end({});
     ServiceRequest whole = *request;
@@ -223,9 +230,9 @@ std::optional<ServiceReply> PhotoService::Handle(CTlsConnection& connection, con
   }
 }
 
-void PhotoService::Wait(std::chrono::milliseconds time) {
+bool PhotoService::Wait(std::chrono::milliseconds time) {
   std::unique_lock lock(m_lock);
-  m_stopped.wait_for(lock, time, [this] { return m_bStopping; });
+  return m_stopped.wait_for(lock, time, [this] { return m_bStopping; });
 }
 
 std::vector<ServiceRequest> PhotoService::GetRequests() const {

@@ -56,7 +56,8 @@ class PhotoService {
   // The answer; none when the connection is to be broken.
   std::optional<ServiceReply> Handle(CTlsConnection& connection, const ServiceRequest& parsed,
                                      std::string_view first);
-  void Wait(std::chrono::milliseconds time);
+  // True when the service stops meanwhile.
+  bool Wait(std::chrono::milliseconds time);
 
   std::string m_strFolder, m_strToken;
   CPhotoStore m_store;

@@ -38,6 +38,7 @@ struct ServiceRequest {
   uint64_t received = 0;      // of the body until now
   std::vector<Piece> pieces;  // of the body, in order
   Time time;                  // when the head was there
+  bool isResumed = false;     // over a TLS session that was agreed on before
   int status = 0;             // of the answer; 0 while there is none
   bool ended = false;         // answered, or broken off
 

@@ -86,6 +86,8 @@ bool CTlsConnection::Greet() {
   return SSL_accept(m_ssl.get()) == 1;
 }
 
+bool CTlsConnection::IsResumed() const { return SSL_session_reused(m_ssl.get()); }
+
 size_t CTlsConnection::Read(char* buffer, size_t size) {
   ERR_clear_error();
   size_t count = 0;

@@ -27,6 +27,7 @@ class CTlsConnection {
   CTlsConnection(const CTlsServer& server, int socket);
 
   bool Greet();
+  bool IsResumed() const;
   // Waits for something to read; 0 at the end or when the client is gone.
   size_t Read(char* buffer, size_t size);
   bool Write(std::string_view text);

@@ -2,7 +2,7 @@
 
 #include <mutex>
 
-#include "platform/Setup.h"
+#include "platform/Http.h"
 
 namespace platform {
 

@@ -3,7 +3,7 @@
 
 #include <algorithm>
 
-#include "platform/Setup.h"
+#include "platform/Http.h"
 #include "platform/Unicode.h"
 #include "platform/window/Messages.h"
 #include "platform/window/Windows.h"

@@ -171,6 +171,51 @@ TEST_F(FacebookAPITest, BreaksOffWhenItIsCancelled) {
   EXPECT_EQ(watcher.reports, "0 10240 20480 ");
 }
 
+TEST_F(FacebookAPITest, NothingWaitsOnceItIsCancelled) {
+  using std::chrono::hours;
+  platform::SetHttpTimeouts(3600'000, 3600'000);
+  const struct {
+    const char* point;
+    ServiceFault fault;
+  } rows[] = {{"connecting", {.on = Call::Connection, .delay = hours(1)}},
+              {"sending", {.on = Call::Photo, .afterBytes = 1, .delay = hours(1)}},
+              {"waiting", {.on = Call::Photo, .delay = hours(1)}},
+              {"reading", {.on = Call::Photo, .body = "{}", .repeat = std::chrono::milliseconds(10)}}};
+  std::u16string file = WriteFile("long.jpg", 20 << 20);
+  for (const auto& row : rows) {
+    m_service.SetFaults({row.fault});
+    std::jthread user([this] {
+      std::this_thread::sleep_for(std::chrono::milliseconds(300));
+      m_api.SetCancel(true);
+    });
+    EXPECT_NE(m_api.UploadPhoto(m_token, u"1", file, u"", nullptr), kServiceOk) << row.point;
+    user.join();
+    FacebookUser nobody;
+    EXPECT_EQ(m_api.GetUserInfo(m_token, &nobody), kNoConnection);
+    m_api.SetCancel(false);
+    EXPECT_EQ(m_api.GetUserInfo(m_token, &nobody), kServiceOk);
+  }
+}
+
+TEST_F(FacebookAPITest, AnAnswerWithoutEndIsNone) {
+  platform::SetHttpTimeouts(5000, 500);
+  for (int pause : {0, 20}) {
+    m_service.SetFaults({{.on = Call::User,
+                          .body = "{}" + std::string(pause ? 1 : 100'000, ' '),
+                          .repeat = std::chrono::milliseconds(pause)}});
+    FacebookUser user;
+    EXPECT_EQ(m_api.GetUserInfo(m_token, &user), kServiceRefused) << pause;
+  }
+}
+
+TEST_F(FacebookAPITest, FollowsTheServiceToAnotherPlace) {
+  std::string place = "https://" + m_service.GetHost() + "/me?access_token=" + m_service.GetToken();
+  m_service.SetFaults({{.on = Call::User, .status = 302, .location = place}});
+  FacebookUser user;
+  EXPECT_EQ(m_api.GetUserInfo(m_token, &user), kServiceOk);
+  EXPECT_TRUE(m_service.TakeRequests().back().isResumed);
+}
+
 TEST_F(FacebookAPITest, TrustsNobodyElse) {
   CRegistryKey key(HKEY_CURRENT_USER, kServiceKey);
   std::string other = "127.0.0.1:" + std::to_string(m_service.GetPort());
@@ -202,6 +247,8 @@ TEST(FacebookAPIReplyTest, TakesRepliesOfAnyShape) {
        {Case{"", 0, ""}, Case{"{", 0, ""}, Case{"{}", 1, ""}, Case{"[]", 1, ""}, Case{"true", 1, ""},
         Case{"{\"error\":{}}", 1, ""}, Case{"{\"error\":\"no\"}", 0, "no"},
         Case{"{\"error\":{\"message\":\"Zu blau\",\"code\":5}}", 0, "Zu blau"},
+        Case{R"({"error":"\ud83d\ude00 \ud83d \ude00 \\ud83d \ud83"})", 0, ""},
+        Case{R"({"error":"\ud83d\ude00 \ud83d \ude00 \\ud83d \ud83d"})", 0, "😀 � � \\ud83d �"},
         Case{"{\"error\":{\"message\":{\"a\":1},\"code\":\"x\"}}", 0, "defMsg"}}) {
     FacebookAPI api(nullptr);
     std::u16string text;

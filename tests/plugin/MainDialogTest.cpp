@@ -65,6 +65,12 @@ TEST_F(MainDialogTest, MayGoInMidPhoto) {
   EXPECT_EQ(m_service.TakeLog(), "");
 }
 
+TEST_F(MainDialogTest, MayGoWhileTheServiceIsSilent) {
+  m_host.Add("a.jpg");
+  m_service.isSlow = true;
+  Run({[&] { return !m_service.TakeLog().empty(); }, [&] { DestroyWindow(*m_dialog); }});
+}
+
 TEST_F(MainDialogTest, CanBeUsedWithoutTheMouse) {
   m_host.Add("a.jpg");
   auto focusIs = [&](int id) { return [=] { EXPECT_EQ(GetDlgCtrlID(GetFocus()), id); }; };

@@ -69,6 +69,9 @@ struct FakeService : IFacebookAPI {
     if (message) *message = u"too blue";
     return 5;
   }
+  void SetCancel(bool cancel) override {
+    if (cancel) isSlow = false;
+  }
 
   void Log(const std::string& line) {
     std::lock_guard guard(lock);

@@ -25,11 +25,14 @@ int CWaitDlg::RunCommand(UINT command, WaitData* data, UINT text) {
   m_pData = data;
   m_strText = LoadUploaderText(text);
   m_isDone = false;
+  m_pApi->SetCancel(false);
   try {
     std::jthread worker([this] { Work(); });
     DoModal();
     m_shown = nullptr;
-    // The record is the caller's: nobody may write into it once this returns.
+    // The record is the caller's: nobody may write into it once this returns. The window may have gone with
+    // the host's, while the service was silent.
+    if (!m_isDone) m_pApi->SetCancel(true);
   } catch (const std::system_error&) {
     return kServiceRefused;
   }

@@ -39,8 +39,8 @@ int FacebookAPI::Judge(int status, const std::string& reply) {
 int FacebookAPI::HttpGet(const std::u16string& path, const RequestParameters& parameters,
                          std::string& reply) {
   reply.clear();
-  if (!m_hSession) return kServiceOk;
-  GraphRequest request(m_hSession, u"GET", path + BuildQueryString(parameters));
+  if (!m_session.IsOpen()) return kServiceOk;
+  GraphRequest request(m_session, u"GET", path + BuildQueryString(parameters));
   if (!request.Send()) return kNoConnection;
   int status = request.GetStatus();
   if (!GraphRequest::IsReadable(status)) return kServiceRefused;
@@ -104,7 +104,7 @@ int FacebookAPI::CreateAlbum(std::u16string token, FacebookAlbum* album) {
                                         {u"location", album->location},
                                         {u"privacy", u"{\"value\":\"" + album->privacyText + u"\"}"},
                                         {u"access_token", token}};
-  GraphRequest request(m_hSession, u"POST", u"/me/albums?" + BuildQueryString(parameters));
+  GraphRequest request(m_session, u"POST", u"/me/albums?" + BuildQueryString(parameters));
   if (!request.AddHeader(u"Content-type: text/plain") || !request.BeginBody(0)) return kNoConnection;
   int status = request.GetStatus();
   // What was sent may have been done, so it is never sent again elsewhere.

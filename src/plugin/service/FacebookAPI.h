@@ -8,7 +8,7 @@
 class FacebookAPI : public IFacebookAPI {
  public:
   // The session may be null; every request then fails.
-  explicit FacebookAPI(HINTERNET session) : m_hSession(session) {}
+  explicit FacebookAPI(HINTERNET session) : m_session(session) {}
 
   int Reserved1() override { return 0; }
   int Reserved2() override { return 0; }
@@ -19,6 +19,7 @@ class FacebookAPI : public IFacebookAPI {
   int UploadPhoto(std::u16string token, std::u16string album, std::u16string file, std::u16string message,
                   IFacebookUploadCallback* callback) override;
   int GetLastErrorMessage(std::u16string* message) override;
+  void SetCancel(bool cancel) override { m_session.SetCancel(cancel); }
 
   // The path ends in "?".
   int HttpGet(const std::u16string& path, const RequestParameters& parameters, std::string& reply);
@@ -31,7 +32,7 @@ class FacebookAPI : public IFacebookAPI {
 
   int m_nLastErrorCode = 0, m_nLastErrorSubcode = 0;
   std::u16string m_strLastErrorType, m_strLastErrorMessage;
-  InternetHolder m_hSession;
+  GraphSession m_session;
 };
 
 // As the service calls it; friends for what it doesn't know.

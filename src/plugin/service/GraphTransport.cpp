@@ -4,12 +4,24 @@
 
 static const char16_t* s_anyType[] = {u"*/*", nullptr};
 
-GraphRequest::GraphRequest(HINTERNET session, const char16_t* verb, const std::u16string& target)
-    : m_connection(InternetConnectW(session, GetServiceSettings().apiHost.c_str(),
+// The list of all albums is the longest.
+static constexpr size_t kLongestReply = 16 << 20;
+
+void GraphSession::SetCancel(bool cancel) {
+  m_isCancelled = cancel;
+  if (cancel) m_request.Reset();
+}
+
+GraphRequest::GraphRequest(GraphSession& session, const char16_t* verb, const std::u16string& target)
+    : m_connection(InternetConnectW(session.m_session, GetServiceSettings().apiHost.c_str(),
                                     INTERNET_DEFAULT_HTTPS_PORT, nullptr, nullptr, INTERNET_SERVICE_HTTP, 0,
                                     0)),
-      m_request(HttpOpenRequestW(m_connection, verb, target.c_str(), nullptr, nullptr, s_anyType,
-                                 INTERNET_FLAG_RELOAD | INTERNET_FLAG_SECURE | INTERNET_FLAG_NO_UI, 0)) {}
+      m_request(session.m_request) {
+  m_request.Reset(HttpOpenRequestW(m_connection, verb, target.c_str(), nullptr, nullptr, s_anyType,
+                                   INTERNET_FLAG_RELOAD | INTERNET_FLAG_SECURE | INTERNET_FLAG_NO_UI, 0));
+  // Cancelled just before, when there was nothing to close yet.
+  if (session.m_isCancelled) m_request.Reset();
+}
 
 bool GraphRequest::Send() { return m_request && HttpSendRequestW(m_request, nullptr, 0, nullptr, 0); }
 
@@ -42,6 +54,10 @@ std::string GraphRequest::ReadReply() {
   std::string reply;
   char piece[1024];
   DWORD size = 0;
-  while (InternetReadFile(m_request, piece, sizeof(piece), &size) && size > 0) reply.append(piece, size);
-  return reply;
+  while (InternetReadFile(m_request, piece, sizeof(piece), &size)) {
+    if (size == 0) return reply;
+    if (reply.size() + size > kLongestReply) break;
+    reply.append(piece, size);
+  }
+  return {};
 }

@@ -52,4 +52,6 @@ class IFacebookAPI {
                           std::u16string message, IFacebookUploadCallback* callback) = 0;
   // The service's last complaint and its number. `message` may be null.
   virtual int GetLastErrorMessage(std::u16string* message) = 0;
+  // From any thread: ends the call that waits, and has all others fail until this is taken back.
+  virtual void SetCancel(bool cancel) = 0;
 };

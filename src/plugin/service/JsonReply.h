@@ -9,7 +9,7 @@
 class JsonReply {
  public:
   // Nothing for what is no JSON.
-  static std::optional<JsonReply> Parse(const std::string& text);
+  static std::optional<JsonReply> Parse(std::string text);
   explicit JsonReply(Json::Value value) : m_value(std::move(value)) {}
 
   bool IsObject() const { return m_value.isObject(); }

@@ -1,7 +1,7 @@
 #include "plugin/service/ServiceSettings.h"
 
 #include "foundation/RegistryKey.h"
-#include "platform/Setup.h"
+#include "platform/Http.h"
 #include "platform/Unicode.h"
 
 static ServiceSettings s_settings;

@@ -108,7 +108,7 @@ int FacebookAPI::UploadPhoto(std::u16string token, std::u16string album, std::u1
   // An earlier photo's complaint isn't this one's, should it fail.
   std::u16string earlier = std::exchange(m_strLastErrorMessage, {});
 
-  GraphRequest request(m_hSession, u"POST",
+  GraphRequest request(m_session, u"POST",
                        u"/" + EscapePathPart(album) + u"/photos?access_token=" + EscapeQueryValue(token));
   if (!request.AddHeader(u"Content-type: multipart/form-data; boundary=" + platform::Utf16(boundary)))
     return kNoConnection;

@@ -58,6 +58,7 @@ void UploadUtil::Start(UploadPlan plan) {
     m_isAlbumNew = false;
   }
   m_bPause = false;
+  m_pApi->SetCancel(false);
   m_state = State::Running;
   StartWorker(ConversionThreadProc, m_bConverting, u"Fennow Photo convertion");
   PostMessageW(m_page, kFileStarted, 0, 0);
@@ -108,7 +109,8 @@ class UploadUtil::Worker {
 
 bool UploadUtil::Cancel() {
   State running = State::Running;
-  return m_state.compare_exchange_strong(running, State::Cancelled) || running == State::Cancelled;
+  if (m_state.compare_exchange_strong(running, State::Cancelled)) m_pApi->SetCancel(true);
+  return m_state == State::Cancelled;
 }
 
 void UploadUtil::AddFailure(const std::u16string& file, const std::u16string& reason) {
@@ -224,6 +226,7 @@ bool UploadUtil::PrepareAlbum() {
   FacebookAlbum album = m_plan.album;
   if (!m_plan.createAlbum) return !album.id.empty();
   if (m_pApi->CreateAlbum(m_plan.token, &album) != kServiceOk) {
+    if (!MayGoOn()) return false;
     std::u16string text = LoadUploaderText(IDS_ALBUM_NOT_CREATED);
     SendMessageW(m_page, kShowMessage, MB_OK, reinterpret_cast<LPARAM>(text.c_str()));
     RequestStop();
