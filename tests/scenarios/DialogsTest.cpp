@@ -175,26 +175,33 @@ TEST_F(DialogsTest, AfterALostConnectionTheUserDecides) {
 }
 
 TEST_F(DialogsTest, ACancelledPhotoGoesNoFurther) {
+  AddPhoto("small.jpg");
   AddPhoto("long.jpg", {160, 120}, kLongPhoto);
   AddPhoto("large.jpg", {2100, 100});
   StoreToken(kTwoMonths);
-  m_service.SetFaults({SlowPhoto(300ms)});
+  ServiceFault slow = SlowPhoto(300ms);
+  slow.nth = 2;
+  m_service.SetFaults({slow});
   NewAlbum("一");
   StopInMidPhoto();
   Answer("您确定取消上传吗？", kOk);
-  // On the album page, with the album that was made. A second run works.
+  // On the album page, with the album that was made. A second run brings it what it lacks.
   m_user.Click(IDC_UPLOAD);
   WaitForSummary("所有图像上传成功。");
   m_user.Do("look back", [this] {
     auto requests = m_service.TakeRequests();
-    auto first = std::ranges::find(requests, Call::Photo, &ServiceRequest::call);
-    EXPECT_LT(first->received, first->length);
-    EXPECT_EQ(std::ranges::count(requests, Call::Photo, &ServiceRequest::call), 3);
+    std::erase_if(requests, [](auto& request) { return request.call != Call::Photo; });
+    EXPECT_EQ(requests.size(), 4u);
+    EXPECT_LT(requests.at(1).received, requests.at(1).length);
     return true;
   });
   m_user.Click(IDC_STOP);
   Upload();
-  EXPECT_EQ(m_service.GetAlbums().back().photos.size(), 2u);
+  std::string arrived;
+  for (const ServicePhoto& photo : m_service.GetAlbums().back().photos)
+    arrived += std::filesystem::path(photo.file).filename().string() + " ";
+  EXPECT_TRUE(arrived.starts_with("small.jpg long.jpg ")) << arrived;
+  EXPECT_EQ(std::ranges::count(arrived, ' '), 3);
 }
 
 TEST_F(DialogsTest, NothingIsSentWhileTheQuestionIsUp) {

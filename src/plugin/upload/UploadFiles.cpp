@@ -1,6 +1,6 @@
 #include "plugin/upload/UploadFiles.h"
 
-#include <filesystem>
+#include <sys/stat.h>
 
 #include "platform/Files.h"
 #include "platform/Paths.h"
@@ -28,7 +28,8 @@ bool FileExists(const std::u16string& path) {
   return GetFileAttributesW(path.c_str()) != INVALID_FILE_ATTRIBUTES;
 }
 
-bool IsSameFile(const std::u16string& a, const std::u16string& b) {
-  std::error_code error;
-  return std::filesystem::equivalent(platform::LocalPath(a), platform::LocalPath(b), error);
+std::optional<FileIdentity> GetFileIdentity(const std::u16string& path) {
+  struct stat info;
+  if (stat(platform::LocalPath(path).c_str(), &info) != 0) return std::nullopt;
+  return FileIdentity(info.st_dev, info.st_ino);
 }

@@ -1,8 +1,9 @@
 // The files of an upload: which must be converted, and which may be deleted.
 #pragma once
 
+#include <optional>
 #include <string>
-#include <vector>
+#include <utility>
 
 #include "plugin/host/HostContract.h"
 
@@ -11,6 +12,7 @@ struct UploadFile {
   std::u16string uploadPath;    // the host's file, or the converted one once it is there
   std::u16string message;
   bool converted = false;
+  size_t item = 0;  // which of the host's
 
   const std::u16string& GetSource() const { return converted ? originalPath : uploadPath; }
 };
@@ -21,5 +23,7 @@ bool IsTooLarge(const HostCallbacks& host, const std::u16string& path);
 
 std::u16string FileNameFromPath(const std::u16string& path);
 bool FileExists(const std::u16string& path);
-// Under whatever name.
-bool IsSameFile(const std::u16string& a, const std::u16string& b);
+
+// Device and number, the same under all names of a file. None when it isn't there.
+using FileIdentity = std::pair<uint64_t, uint64_t>;
+std::optional<FileIdentity> GetFileIdentity(const std::u16string& path);

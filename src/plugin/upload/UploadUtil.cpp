@@ -34,16 +34,22 @@ void UploadUtil::SetWindows(HWND dialog, HWND progressPage) {
 
 void UploadUtil::BuildQueues() {
   std::deque<UploadFile> ready, conversion;
-  for (const HostItem& item : *m_pItems) {
+  int taken = 0;
+  for (size_t i = 0; i < m_pItems->size(); ++i) {
+    if (m_taken.contains({m_plan.album.id, i})) {
+      ++taken;
+      continue;
+    }
+    const HostItem& item = (*m_pItems)[i];
     std::u16string path = platform::Utf16(item.path);
     if (NeedsConversion(*m_pHost, item.format, path))
-      conversion.push_back({path, {}, {}, true});
+      conversion.push_back({path, {}, {}, true, i});
     else
-      ready.push_back({{}, path, {}, false});
+      ready.push_back({{}, path, {}, false, i});
   }
   std::lock_guard guard(m_queueLock);
   m_nFiles = static_cast<int>(m_pItems->size());
-  m_nUploaded = 0;
+  m_nUploaded = taken;
   m_ready = std::move(ready);
   m_conversion = std::move(conversion);
 }
@@ -61,7 +67,7 @@ void UploadUtil::Start(UploadPlan plan) {
   m_pApi->SetCancel(false);
   m_state = State::Running;
   StartWorker(ConversionThreadProc, m_bConverting, u"Fennow Photo convertion");
-  PostMessageW(m_page, kFileStarted, 0, 0);
+  PostMessageW(m_page, kFileStarted, static_cast<WPARAM>(std::min(m_nUploaded.load(), m_nFiles - 1)), 0);
   if (StartWorker(UploadThreadProc, m_bUploading, u"Fennow Photo uploader")) return;
   FailTheRest();
   Finish(nullptr);
@@ -131,22 +137,27 @@ FacebookAlbum UploadUtil::GetAlbum(bool* isNew) {
 }
 
 // A host need not convert: what it names may be the user's own file.
-bool UploadUtil::IsSelected(const std::u16string& path) const {
-  return std::ranges::any_of(
-      *m_pItems, [&](const HostItem& item) { return IsSameFile(path, platform::Utf16(item.path)); });
+bool UploadUtil::IsSelected(const UploadFile& file) const {
+  auto identity = GetFileIdentity(file.uploadPath);
+  // Another program may have saved the photo anew since the start.
+  return !identity || m_selected.contains(*identity) || identity == GetFileIdentity(file.originalPath);
 }
 
 void UploadUtil::DeleteTemporary(const std::u16string& path) {
-  if (!path.empty() && !IsSelected(path)) DeleteFileW(path.c_str());
+  {
+    std::lock_guard guard(m_queueLock);
+    if (!m_tempFiles.erase(path)) return;
+  }
+  DeleteFileW(path.c_str());
 }
 
 void UploadUtil::DeleteTempFiles() {
-  std::vector<std::u16string> files;
+  std::set<std::u16string> files;
   {
     std::lock_guard guard(m_queueLock);
     files = std::exchange(m_tempFiles, {});
   }
-  for (const auto& file : files) DeleteTemporary(file);
+  for (const auto& file : files) DeleteFileW(file.c_str());
 }
 
 unsigned UploadUtil::ConversionThreadProc(void* argument) {
@@ -162,6 +173,9 @@ int UploadUtil::ConversionProgress(void* context, ...) {
 }
 
 void UploadUtil::ConvertFiles() {
+  m_selected.clear();
+  for (const HostItem& item : *m_pItems)
+    if (auto identity = GetFileIdentity(platform::Utf16(item.path))) m_selected.insert(*identity);
   while (MayGoOn()) {
     UploadFile file;
     {
@@ -192,11 +206,11 @@ bool UploadUtil::Convert(UploadFile& file) {
   written[MAX_PATH - 1] = 0;
   file.uploadPath = platform::Utf16(written);
   bool isThere = error == 0 && *written && FileExists(file.uploadPath);
-  if (isThere) {
+  if (!isThere) {
+    if (MayGoOn()) AddFailure(name, LoadUploaderText(IDS_CONVERT_FAILED));
+  } else if (!IsSelected(file)) {
     std::lock_guard guard(m_queueLock);
-    m_tempFiles.push_back(file.uploadPath);
-  } else if (MayGoOn()) {
-    AddFailure(name, LoadUploaderText(IDS_CONVERT_FAILED));
+    m_tempFiles.insert(file.uploadPath);
   }
   return isThere;
 }
@@ -290,8 +304,12 @@ bool UploadUtil::UploadOne(UploadFile& file) {
   FillDescription(file);
   if (m_showThumbnail) m_showThumbnail(file.GetSource());
   PostMessageW(m_page, kFileStarted, static_cast<WPARAM>(m_nUploaded.load()), 0);
-  int result = m_pApi->UploadPhoto(m_plan.token, GetAlbum(nullptr).id, file.uploadPath, file.message, this);
-  if (result == kServiceOk) ++m_nUploaded;
+  const std::u16string album = GetAlbum(nullptr).id;
+  int result = m_pApi->UploadPhoto(m_plan.token, album, file.uploadPath, file.message, this);
+  if (result == kServiceOk) {
+    ++m_nUploaded;
+    m_taken.emplace(album, file.item);
+  }
   if (!MayGoOn()) return false;
   if (file.converted) DeleteTemporary(file.uploadPath);
   switch (result) {

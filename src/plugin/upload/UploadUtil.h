@@ -6,6 +6,7 @@
 #include <deque>
 #include <functional>
 #include <mutex>
+#include <set>
 #include <vector>
 
 #include "platform/Types.h"
@@ -76,7 +77,7 @@ class UploadUtil : public IFacebookUploadCallback {
   void Finish(Worker* worker);
   void FillDescription(UploadFile& file);
   void DeleteTemporary(const std::u16string& path);
-  bool IsSelected(const std::u16string& path) const;
+  bool IsSelected(const UploadFile& file) const;
   bool MayGoOn() const { return m_state == State::Running; }
   static int ConversionProgress(void* util, ...);
 
@@ -89,9 +90,14 @@ class UploadUtil : public IFacebookUploadCallback {
 
   std::mutex m_queueLock;  // for the queues, the lists and the album; never held during a call to others
   std::deque<UploadFile> m_ready, m_conversion;
-  std::vector<std::u16string> m_failures, m_tempFiles;
+  std::vector<std::u16string> m_failures;
+  std::set<std::u16string> m_tempFiles;  // converted ones that are still there; none of the user's own
   FacebookAlbum m_album;
   bool m_isAlbumNew = false;
+
+  std::set<FileIdentity> m_selected;  // of the host's photos, for the converting thread
+  // Album and number of each photo that the service has taken. After a cancelled run it isn't sent again.
+  std::set<std::pair<std::u16string, size_t>> m_taken;
 
   std::atomic<State> m_state = State::Idle;
   std::atomic<bool> m_bConverting = false, m_bUploading = false, m_bPause = false;
