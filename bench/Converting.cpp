@@ -6,15 +6,12 @@
 #include "bench/Compare.h"
 #include "bench/OpenCv.h"
 #include "imaging/core/ConvertDIB.h"
-#include "imaging/core/ConvertRows.h"
 #include "imaging/core/ParallelRows.h"
-#include "imaging/core/RowOps.h"
 
 struct Conversion {
   const char* name;
   int from, to;  // bits
-  RowConverter* row;
-  DIBConverter* picture;
+  DIBConversion convert;
   void (*theirs)(const cv::Mat& from, cv::Mat& to);
 };
 
@@ -32,7 +29,8 @@ static void Compare(const Conversion& conversion, int threads) {
              theirs = bench::MakeNoise(kWidth, kHeight, conversion.to);
   cv::Mat from = bench::MatOver(source), to = bench::MatOver(theirs);
   auto convertRows = [&] {
-    ParallelRows(kHeight, [&](int y, int) { conversion.row(source->GetRow(y), ours->GetRow(y), kWidth); });
+    ParallelRows(kHeight,
+                 [&](int y, int) { conversion.convert.row(source->GetRow(y), ours->GetRow(y), kWidth); });
   };
   convertRows();
   conversion.theirs(from, to);
@@ -43,8 +41,8 @@ static void Compare(const Conversion& conversion, int threads) {
       std::string(conversion.name) + ", " + std::to_string(threads) + (threads == 1 ? " thread" : " threads");
   bench::Compare({"convert " + name, 24, "MP/s", convertRows, "OpenCV", [&] { conversion.theirs(from, to); },
                   difference});
-  bench::Compare({"convert into a new picture, " + name, 24, "MP/s",
-                  [&] { conversion.picture(source, nullptr, nullptr); }, "OpenCV",
+  bench::Compare({"convert into a new picture, " + name, 24, "MP/s", [&] { conversion.convert(source); },
+                  "OpenCV",
                   [&] {
                     cv::Mat fresh;
                     conversion.theirs(from, fresh);
@@ -55,13 +53,13 @@ static void Compare(const Conversion& conversion, int threads) {
 int main() {
   CDIBFactory::Startup();
   const Conversion kConversions[] = {
-      {"24 to 32 bits", 24, 32, Convert24To32, ConvertDIB24To32,
+      {"24 to 32 bits", 24, 32, ConvertDIB24To32,
        [](const cv::Mat& from, cv::Mat& to) { cv::cvtColor(from, to, cv::COLOR_BGR2BGRA); }},
-      {"32 to 24 bits", 32, 24, ConvertRow32To24, ConvertDIB32To24,
+      {"32 to 24 bits", 32, 24, ConvertDIB32To24,
        [](const cv::Mat& from, cv::Mat& to) { cv::cvtColor(from, to, cv::COLOR_BGRA2BGR); }},
-      {"24 bits to grey", 24, 8, Convert24ToGrey8, ConvertDIB24ToGrey8,
+      {"24 bits to grey", 24, 8, ConvertDIB24ToGrey8,
        [](const cv::Mat& from, cv::Mat& to) { cv::cvtColor(from, to, cv::COLOR_BGR2GRAY); }},
-      {"32 to 64 bits", 32, 64, Convert32To64, ConvertDIB32To64,
+      {"32 to 64 bits", 32, 64, ConvertDIB32To64,
        [](const cv::Mat& from, cv::Mat& to) { from.convertTo(to, CV_16U, 256); }},
   };
   int all = omp_get_max_threads();

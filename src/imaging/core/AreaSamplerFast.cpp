@@ -130,11 +130,8 @@ void CAreaSampler::SampleRow24(int y, BYTE* target) const {
     SampleColumns(&m_columns[done], fast - done, row, m_area.stride, target + 3 * done);
     done = fast;
   }
-  SampleFrom(done, Reader24{}, row, [target](int x, const BgrSum& pixel) {
-    target[3 * x] = static_cast<BYTE>(pixel.blue);
-    target[3 * x + 1] = static_cast<BYTE>(pixel.green);
-    target[3 * x + 2] = static_cast<BYTE>(pixel.red);
-  });
+  auto* pixels = reinterpret_cast<Bgr24*>(target);
+  SampleFrom(done, Reader24{}, row, [pixels](int x, const BgrSum& pixel) { pixels[x] = Bgr24(pixel); });
 }
 
 void CAreaSampler::SampleRowGrey(int y, BYTE* target) const {

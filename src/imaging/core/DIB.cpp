@@ -4,6 +4,7 @@
 #include <cmath>
 #include <cstring>
 
+#include "imaging/core/PixelReaders.h"
 #include "platform/GlobalMemory.h"
 #include "platform/gdi/DeviceContexts.h"
 
@@ -216,35 +217,23 @@ void CDIB::GetPixelColor(BYTE bgr[3], int x, int y, uint64_t* raw64, DWORD* raw3
     bgr[0] = bgr[1] = bgr[2] = 0;
     return;
   }
+  int bits = GetBitCount();
+  auto set = [bgr](const BgrSum& color) {
+    bgr[0] = static_cast<BYTE>(color.blue);
+    bgr[1] = static_cast<BYTE>(color.green);
+    bgr[2] = static_cast<BYTE>(color.red);
+  };
   const BYTE* row = GetRow(GetHeight() - 1 - y);
-  auto* colors = reinterpret_cast<const RGBQUAD*>(m_header + 1);
-  auto set = [bgr](int blue, int green, int red) {
-    bgr[0] = static_cast<BYTE>(blue);
-    bgr[1] = static_cast<BYTE>(green);
-    bgr[2] = static_cast<BYTE>(red);
-  };
-  auto setIndexed = [&](int index) {
-    set(colors[index].rgbBlue, colors[index].rgbGreen, colors[index].rgbRed);
-  };
-  switch (GetBitCount()) {
-    case 1: return setIndexed(row[x / 8] >> (7 - x % 8) & 1);
-    case 4: return setIndexed(x % 2 ? row[x / 2] & 15 : row[x / 2] >> 4);
-    case 8: return setIndexed(row[x]);
-    case 15:
-    case 16: {
-      uint16_t v;
-      std::memcpy(&v, row + 2 * x, 2);
-      return set((v & 31) * 8, v >> 2 & 248, v >> 7 & 248);
-    }
-    case 24: return set(row[3 * x], row[3 * x + 1], row[3 * x + 2]);
-    case 32:
-      if (raw32) std::memcpy(raw32, row + 4 * x, 4);
-      return set(row[4 * x], row[4 * x + 1], row[4 * x + 2]);
-    case 64:
-      if (raw64) std::memcpy(raw64, row + 8 * x, 8);
-      return set(row[8 * x + 5], row[8 * x + 3], row[8 * x + 1]);  // high bytes of blue, green and red
-    default: return;
+  if (bits == 64) {
+    if (raw64) std::memcpy(raw64, row + 8 * x, 8);
+    return set(Reader64{}(row, x));
   }
+  if (bits == 32) {
+    if (raw32) std::memcpy(raw32, row + 4 * x, 4);
+    return set({row[4 * x], row[4 * x + 1], row[4 * x + 2]});
+  }
+  WithPixelReader(bits, reinterpret_cast<const RGBQUAD*>(m_header + 1),
+                  [&](const auto& read) { set(read(row, x)); });
 }
 
 void CDIB::GetPixelBGRA(BYTE bgra[4], int x, int y) const {

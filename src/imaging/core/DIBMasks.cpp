@@ -6,6 +6,7 @@
 
 #include "imaging/core/DIBFactory.h"
 #include "imaging/core/ParallelRows.h"
+#include "imaging/core/Pixels.h"
 
 namespace {
 
@@ -21,26 +22,20 @@ BYTE GradientAt(double distance, double length) {
 
 int SumAround(const BYTE* pixel) { return pixel[-1] + pixel[0] + pixel[1]; }
 
-template <class T>
-bool IsAlphaAll(const T* row, int width, T value) {
-  T differing = 0;
-  for (int x = 0; x < width; ++x) differing |= row[4 * x + 3] ^ value;
-  return differing == 0;
-}
-
 bool IsAlphaAll(const CDIBHandle& image, bool opaque) {
-  if (!image || !image->HasAlpha()) return false;
-  int width = image->GetWidth();
+  if (!image) return false;
   std::atomic<bool> all = true;
-  ParallelRows(LoopOver(*image), [&](int y, int) {
-    if (!all) return;
-    const BYTE* row = image->GetRow(y);
-    bool same = image->Is16BitPerChannel()
-                    ? IsAlphaAll<WORD>(reinterpret_cast<const WORD*>(row), width, opaque ? 65535 : 0)
-                    : IsAlphaAll<BYTE>(row, width, opaque ? 255 : 0);
-    if (!same) all = false;
+  bool hasAlpha = WithPixels<Bgra32, Rgba64>(*image, [&]<class Pixel>() {
+    const typename Pixel::Channel value = opaque ? kFull<Pixel> : 0;
+    return ParallelRows(LoopOver(*image), [&](int y, int) {
+      if (!all) return;
+      const auto* row = PixelRow<Pixel>(*image, y);
+      typename Pixel::Channel differing = 0;
+      for (int x = 0, width = image->GetWidth(); x < width; ++x) differing |= row[x].alpha ^ value;
+      if (differing) all = false;
+    });
   });
-  return all;
+  return hasAlpha && all;
 }
 
 }  // namespace

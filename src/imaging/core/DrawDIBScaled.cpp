@@ -15,11 +15,7 @@
 
 namespace {
 
-void Put(BYTE* row, int x, const BgrSum& pixel) {
-  row[3 * x] = static_cast<BYTE>(pixel.blue);
-  row[3 * x + 1] = static_cast<BYTE>(pixel.green);
-  row[3 * x + 2] = static_cast<BYTE>(pixel.red);
-}
+void Put(BYTE* row, int x, const BgrSum& pixel) { reinterpret_cast<Bgr24*>(row)[x] = Bgr24(pixel); }
 
 // The pixels to draw, 24 bits each. Row 0 lies last in memory; the rows to spare come before all others.
 struct Drawing {

@@ -3,7 +3,7 @@
 
 #include <cstring>
 
-#include "platform/gdi/BitmapHeaders.h"
+#include "imaging/core/Pixels.h"
 
 // The channels of a pixel, or sums of them.
 struct BgrSum {
@@ -14,6 +14,9 @@ struct BgrSum {
     green += other.green;
     red += other.red;
     return *this;
+  }
+  explicit operator Bgr24() const {
+    return {static_cast<BYTE>(blue), static_cast<BYTE>(green), static_cast<BYTE>(red)};
   }
 };
 
@@ -45,6 +48,13 @@ struct Reader24 {
   static constexpr int kDepth = 24;
 
   BgrSum operator()(const BYTE* row, int x) const { return {row[3 * x], row[3 * x + 1], row[3 * x + 2]}; }
+};
+
+// The high bytes of 16-bit channels.
+struct Reader64 {
+  static constexpr int kDepth = 64;
+
+  BgrSum operator()(const BYTE* row, int x) const { return {row[8 * x + 5], row[8 * x + 3], row[8 * x + 1]}; }
 };
 
 // Calls `use` with the reader for a depth; false for depths without one.

@@ -9,12 +9,7 @@
 
 namespace {
 
-// The high bytes of 16-bit channels.
-struct Reader64 {
-  static constexpr int kDepth = 64;
-  BgrSum operator()(const BYTE* row, int x) const { return {row[8 * x + 5], row[8 * x + 3], row[8 * x + 1]}; }
-};
-
+// The high byte.
 struct ReaderGrey16 {
   static constexpr int kDepth = 16;
   BgrSum operator()(const BYTE* row, int x) const {
@@ -52,13 +47,9 @@ CDIBHandle ShrinkDIBTo24(const CDIBHandle& anySource, SIZE size) {
   bool done = false;
   auto shrink = [&](const auto& read) {
     done = ParallelRows(LoopOver(*target), [&](int y, int) {
-      BYTE* row = target->GetRow(y);
-      if (read.kDepth == 24) return sampler.SampleRow24(y, row);
-      sampler.SampleRow(read, y, [row](int x, const BgrSum& pixel) {
-        row[3 * x] = static_cast<BYTE>(pixel.blue);
-        row[3 * x + 1] = static_cast<BYTE>(pixel.green);
-        row[3 * x + 2] = static_cast<BYTE>(pixel.red);
-      });
+      if (read.kDepth == 24) return sampler.SampleRow24(y, target->GetRow(y));
+      auto* row = PixelRow<Bgr24>(*target, y);
+      sampler.SampleRow(read, y, [row](int x, const BgrSum& pixel) { row[x] = Bgr24(pixel); });
     });
   };
   switch (source->GetPixelFormat()) {

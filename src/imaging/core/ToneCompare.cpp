@@ -7,6 +7,7 @@
 
 #include "imaging/core/DIBFactory.h"
 #include "imaging/core/HSL.h"
+#include "imaging/core/Pixels.h"
 
 namespace {
 
@@ -90,11 +91,12 @@ CDIBHandle RemoveColorCastDIB(const CDIBHandle& source, int32_t amount, const BY
   if (!HasFormat(source, kFormat64)) return {};
   target = NewDIB(source->GetShape());
   return ForEachRow(target, progress, [&](int y) {
-    auto* from = reinterpret_cast<const WORD*>(source->GetRow(y));
-    auto* to = reinterpret_cast<WORD*>(target->GetRow(y));
-    for (int x = 0; x < source->GetWidth(); ++x, from += 4, to += 4) {
-      for (int i = 0; i < 3; ++i) to[i] = RemoveCast(from[i], factors[2 - i]);
-      to[3] = from[3];
+    auto [blue, green, red] = factors;
+    const auto* from = PixelRow<Rgba64>(*source, y);
+    auto* to = PixelRow<Rgba64>(*target, y);
+    for (int x = 0; x < source->GetWidth(); ++x) {
+      to[x] = {RemoveCast(from[x].red, red), RemoveCast(from[x].green, green), RemoveCast(from[x].blue, blue),
+               from[x].alpha};
     }
   });
 }
@@ -153,31 +155,27 @@ CDIBHandle CompareDIB(const CDIBHandle& unadjusted, const CDIBHandle& adjusted, 
   CDIBHandle target = NewDIB(unadjusted->GetShape());
   return ForEachRow(target, progress, [&](int y) {
     const BYTE *before = unadjusted->GetRow(y), *after = adjusted->GetRow(y);
-    BYTE* to = target->GetRow(y);
     int width = target->GetWidth();
     if (grey || mode == kCompareChannels)
-      return CompareBytes(before, after, to, width * target->GetBytesPerPixel(), gain);
-    for (int x = 0; x < width; ++x, before += 3, after += 3, to += 3) {
+      return CompareBytes(before, after, target->GetRow(y), width * target->GetBytesPerPixel(), gain);
+    auto* to = PixelRow<Bgr24>(*target, y);
+    for (int x = 0; x < width; ++x, before += 3, after += 3) {
       float change = GetComponent(after, mode) - GetComponent(before, mode);
       BYTE shown = Amplify(std::abs(change) * 255, gain);
-      to[0] = 0;
-      to[1] = change > 0 ? shown : 0;
-      to[2] = change < 0 ? shown : 0;
+      to[x] = {.blue = 0, .green = change > 0 ? shown : BYTE{0}, .red = change < 0 ? shown : BYTE{0}};
     }
   });
 }
 
 bool DeriveToneCurveDIB(const CDIBHandle& first, const CDIBHandle& second, const Progress& progress) {
   if (!CanCompare(first, second, 24)) return false;
-  auto getLight = [](const BYTE* bgr) {
-    return static_cast<int>(0.3 * bgr[2] + 0.59 * bgr[1] + 0.11 * bgr[0]);
-  };
+  auto getLight = [](Bgr24 p) { return static_cast<int>(0.3 * p.red + 0.59 * p.green + 0.11 * p.blue); };
   std::array<int64_t, 256> sums = {}, counts = {};
   CDIBHandle done = ForEachRow(first, progress, [&](int y) {
-    const BYTE *from = first->GetRow(y), *to = second->GetRow(y);
-    for (int x = 0; x < first->GetWidth(); ++x, from += 3, to += 3) {
-      int light = getLight(from);
-      sums[light] += getLight(to);
+    const Bgr24 *from = PixelRow<Bgr24>(*first, y), *to = PixelRow<Bgr24>(*second, y);
+    for (int x = 0; x < first->GetWidth(); ++x) {
+      int light = getLight(from[x]);
+      sums[light] += getLight(to[x]);
       ++counts[light];
     }
   });

@@ -1,52 +1,45 @@
 #include "imaging/processing/AlphaChannel.h"
 
 #include <algorithm>
-#include <limits>
 
 #include "imaging/core/DIBFactory.h"
 #include "imaging/core/ParallelRows.h"
+#include "imaging/core/Pixels.h"
 #include "imaging/processing/AlphaRows.h"
 
 namespace {
 
-constexpr int kAlpha = 3;  // the last channel in both formats
-
-template <class T>
-constexpr T kOpaque = std::numeric_limits<T>::max();
-
-template <class T>
-T* RowOf(const CDIBHandle& dib, int y) {
-  return reinterpret_cast<T*>(dib->GetRow(y));
-}
-
-// Calls body(T{}, y) for every row, T being what a channel of the image is.
+// Calls body<Pixel>(y) for every row of an image that has alpha; false for others.
 template <class Body>
 bool ForEachRow(const CDIBHandle& dib, const Body& body) {
-  bool wide = dib->Is16BitPerChannel();
-  return ParallelRows(LoopOver(*dib), [&](int y, int) { wide ? body(WORD{}, y) : body(BYTE{}, y); });
+  return dib && WithPixels<Bgra32, Rgba64>(*dib, [&]<class Pixel>() {
+           return ParallelRows(LoopOver(*dib), [&](int y, int) { body.template operator()<Pixel>(y); });
+         });
 }
 
 bool HasAlpha(const CDIBHandle& dib) { return dib && dib->HasAlpha(); }
 
-// A new image like the source, from kernel(source row, new row, width).
+// A new image like the source, from kernel(source row, new row, width) over rows of channels.
 template <class Kernel>
 CDIBHandle MapToNew(const CDIBHandle& source, const Kernel& kernel) {
   CDIBHandle result = HasAlpha(source) ? NewDIB(source->GetShape()) : CDIBHandle();
   if (!result) return {};
-  bool done = ForEachRow(source, [&]<class T>(T, int y) {
-    kernel(RowOf<const T>(source, y), RowOf<T>(result, y), source->GetWidth());
+  bool done = ForEachRow(source, [&]<class Pixel>(int y) {
+    using Channel = typename Pixel::Channel;
+    kernel(reinterpret_cast<const Channel*>(source->GetRow(y)), reinterpret_cast<Channel*>(result->GetRow(y)),
+           source->GetWidth());
   });
   return done ? result : CDIBHandle();
 }
 
-template <class Plane, class T>
-void MergeRow(const Plane* plane, T* target, int width) {
-  constexpr double kFraction = 1.0 / kOpaque<Plane>;
+template <class Plane, class Pixel>
+void MergeRow(const Plane* plane, Pixel* target, int width) {
+  constexpr double kFraction = 1.0 / kFull<Plane>;
   for (int x = 0; x < width; ++x) {
-    if constexpr (sizeof(Plane) == sizeof(T)) {
-      target[4 * x + kAlpha] = plane[x];
+    if constexpr (kFull<Plane> == kFull<Pixel>) {
+      target[x].alpha = plane[x].grey;
     } else {
-      target[4 * x + kAlpha] = static_cast<T>(plane[x] * kFraction * kOpaque<T>);
+      target[x].alpha = static_cast<typename Pixel::Channel>(plane[x].grey * kFraction * kFull<Pixel>);
     }
   }
 }
@@ -55,16 +48,16 @@ CDIBHandle MaskAlpha(const CDIBHandle& image, const CDIBHandle& mask, bool cut) 
   if (!HasAlpha(image) || !mask || mask->GetBitCount() != 8 || !image->IsSameSize(mask)) return {};
   CDIBHandle result = NewDIB(image->GetShape());
   if (!result) return {};
-  ForEachRow(image, [&]<class T>(T, int y) {
+  ForEachRow(image, [&]<class Pixel>(int y) {
     const BYTE* under = mask->GetRow(y);
-    auto* from = RowOf<T>(image, y);
-    auto* to = RowOf<T>(result, y);
-    for (int x = 0, width = image->GetWidth(); x < width; ++x, from += 4, to += 4) {
-      std::copy_n(from, 4, to);
+    auto* from = PixelRow<Pixel>(*image, y);
+    auto* to = PixelRow<Pixel>(*result, y);
+    for (int x = 0, width = image->GetWidth(); x < width; ++x) {
+      to[x] = from[x];
       if (!under[x]) {
-        to[kAlpha] = 0;
+        to[x].alpha = 0;
       } else if (cut) {
-        from[kAlpha] = 0;
+        from[x].alpha = 0;
       }
     }
   });
@@ -76,20 +69,19 @@ CDIBHandle MaskAlpha(const CDIBHandle& image, const CDIBHandle& mask, bool cut) 
 bool CopyAlphaChannel(const CDIBHandle& source, const CDIBHandle& target) {
   if (!HasAlpha(source) || !target || !source->IsSameSize(target)) return false;
   if (source->GetPixelFormat() != target->GetPixelFormat()) return false;
-  return ForEachRow(target, [&]<class T>(T, int y) {
-    auto* from = RowOf<const T>(source, y);
-    auto* to = RowOf<T>(target, y);
-    for (int i = kAlpha, end = 4 * target->GetWidth(); i < end; i += 4) to[i] = from[i];
+  return ForEachRow(target, [&]<class Pixel>(int y) {
+    const auto* from = PixelRow<Pixel>(*source, y);
+    auto* to = PixelRow<Pixel>(*target, y);
+    for (int x = 0, width = target->GetWidth(); x < width; ++x) to[x].alpha = from[x].alpha;
   });
 }
 
 bool SetAlphaConstant(const CDIBHandle& image, float alpha) {
-  if (!HasAlpha(image)) return false;
-  return ForEachRow(image, [&]<class T>(T, int y) {
-    constexpr float kMost = kOpaque<T>;
-    auto value = static_cast<T>(std::min(kMost, std::max(0.0f, alpha * kMost)));
-    T* row = RowOf<T>(image, y);
-    for (int i = kAlpha, end = 4 * image->GetWidth(); i < end; i += 4) row[i] = value;
+  return ForEachRow(image, [&]<class Pixel>(int y) {
+    constexpr float kMost = kFull<Pixel>;
+    auto value = static_cast<typename Pixel::Channel>(std::min(kMost, std::max(0.0f, alpha * kMost)));
+    auto* row = PixelRow<Pixel>(*image, y);
+    for (int x = 0, width = image->GetWidth(); x < width; ++x) row[x].alpha = value;
   });
 }
 
@@ -99,24 +91,20 @@ CDIBHandle SplitAlphaChannel(const CDIBHandle& source) {
   CDIBHandle plane = NewDIB(
       {.width = source->GetWidth(), .height = source->GetHeight(), .bits = wide ? 16 : 8, .grey16 = wide});
   if (!plane) return {};
-  ForEachRow(source, [&]<class T>(T, int y) {
-    auto* from = RowOf<const T>(source, y);
-    auto* to = RowOf<T>(plane, y);
-    for (int x = 0, width = plane->GetWidth(); x < width; ++x) to[x] = from[4 * x + kAlpha];
+  ForEachRow(source, [&]<class Pixel>(int y) {
+    const auto* from = PixelRow<Pixel>(*source, y);
+    auto* to = reinterpret_cast<typename Pixel::Channel*>(plane->GetRow(y));
+    for (int x = 0, width = plane->GetWidth(); x < width; ++x) to[x] = from[x].alpha;
   });
   return plane;
 }
 
 bool MergeAlphaChannel(const CDIBHandle& plane, const CDIBHandle& target) {
   if (!plane || !HasAlpha(target) || !plane->IsSameSize(target)) return false;
-  auto format = plane->GetPixelFormat();
-  if (format != kFormatGrey8 && format != kFormatGrey16) return false;
-  return ForEachRow(target, [&]<class T>(T, int y) {
-    if (format == kFormatGrey8) {
-      MergeRow(RowOf<const BYTE>(plane, y), RowOf<T>(target, y), target->GetWidth());
-    } else {
-      MergeRow(RowOf<const WORD>(plane, y), RowOf<T>(target, y), target->GetWidth());
-    }
+  return WithPixels<Grey8, Grey16>(*plane, [&]<class Plane>() {
+    return ForEachRow(target, [&]<class Pixel>(int y) {
+      MergeRow(PixelRow<Plane>(*plane, y), PixelRow<Pixel>(*target, y), target->GetWidth());
+    });
   });
 }
 
@@ -126,8 +114,9 @@ CDIBHandle FlattenAlphaOntoColor(const CDIBHandle& source, COLORREF background) 
   if (!result) return {};
   const float bgr[] = {static_cast<float>(background >> 16 & 255), static_cast<float>(background >> 8 & 255),
                        static_cast<float>(background & 255)};
-  ForEachRow(source,
-             [&](auto, int y) { FlattenRow(source->GetRow(y), result->GetRow(y), source->GetWidth(), bgr); });
+  ForEachRow(source, [&]<class Pixel>(int y) {
+    FlattenRow(source->GetRow(y), result->GetRow(y), source->GetWidth(), bgr);
+  });
   return result;
 }
 
@@ -151,11 +140,10 @@ CDIBHandle CreateCheckerboardDIB(int size, BYTE level1, BYTE level2) {
   CDIBHandle tile = NewDIB({.width = size, .height = size, .bits = 32});
   if (!tile) return {};
   for (int y = 0; y < size; ++y) {
-    BYTE* pixel = tile->GetRow(y);
-    for (int x = 0; x < size; ++x, pixel += 4) {
-      bool onDiagonal = (x < size / 2) == (y < size / 2);
-      pixel[0] = pixel[1] = pixel[2] = onDiagonal ? level1 : level2;
-      pixel[kAlpha] = 255;
+    auto* row = PixelRow<Bgra32>(*tile, y);
+    for (int x = 0; x < size; ++x) {
+      BYTE level = (x < size / 2) == (y < size / 2) ? level1 : level2;
+      row[x] = {level, level, level, 255};
     }
   }
   return tile;
@@ -171,12 +159,11 @@ CDIBHandle CreateAlphaPatternImage(const CDIBHandle& source) {
   for (int y = 0; y < height; ++y) {
     int distance = std::abs(height / 2 - y);
     auto rowAlpha = static_cast<BYTE>(distance < band ? static_cast<double>(distance) / band * 255 : 255);
-    const BYTE* from = source->GetRow(y);
-    BYTE* to = result->GetRow(y);
-    for (int x = 0; x < width; ++x, from += 3, to += 4) {
+    const auto* from = PixelRow<Bgr24>(*source, y);
+    auto* to = PixelRow<Bgra32>(*result, y);
+    for (int x = 0; x < width; ++x) {
       bool inHole = std::abs(y - holeY) < half && std::abs(x - holeX) < half;
-      std::copy_n(from, 3, to);
-      to[kAlpha] = inHole ? 0 : rowAlpha;
+      to[x] = {from[x].blue, from[x].green, from[x].red, inHole ? BYTE{0} : rowAlpha};
     }
   }
   return result;
