@@ -32,7 +32,11 @@ DeltaTimer::DeltaTimer(const char16_t* label)
 }
 
 DeltaTimer::~DeltaTimer() {
-  if (m_label) Report(nullptr, 0, 0);
+  try {
+    if (m_label) Report(nullptr, 0, 0);
+  } catch (...) {
+    // Without memory the line is missing. The scope may be ending for that very reason.
+  }
 }
 
 void DeltaTimer::Report(const char16_t* detail, int showLap, int restartLap) {

@@ -56,6 +56,14 @@ TEST_F(DIBSwapFile, IsScaledFromItsStrips) {
   EXPECT_EQ(half->GetRow(1)[1], 'a');
 }
 
+TEST_F(DIBSwapFile, ComesBackFromAGlobalBlock) {
+  for (const char* head : {"3;2;32;12;", "5;2;24;15;", "1;3;64;8;"}) {
+    CDIBHandle dib = factory->ReadDIBFromDisk(Write(head, "abcdefghijklmnopqrstuvwxyz0123456789"), true);
+    ASSERT_TRUE(dib && dib->IsStriped());
+    EXPECT_TRUE(SamePixels(factory->CreateFromGlobal(dib->CopyToGlobal(), false), dib)) << head;
+  }
+}
+
 TEST_F(DIBSwapFile, RefusesWhatIsNotThere) {
   const char* heads[] = {
       "3;2;12;3;",  "3;2;8;4;",           "3;2;8;",         "-3;2;8;3;",          "3;2;8;-3;",

@@ -111,18 +111,19 @@ class CDIB {
 
   CDIB() = default;
 
-  // Each of these fills an empty image; false leaves nothing behind that it would have taken over.
+  // Each of these fills an empty image. Memory that was handed in stays the caller's until the image is
+  // registered.
   bool Create(const DIBShape& shape, BYTE* memory, DWORD userFlags, bool allowStrips);
   bool CreateView(const DIBShape& shape, const CDIBHandle& parent, size_t offset);
-  bool Attach(BITMAPINFOHEADER* header, BYTE* memory);
-  bool Share(BITMAPINFOHEADER* header, const CDIBHandle& parent);
+  bool Attach(const BITMAPINFOHEADER* header, BYTE* memory);
+  bool Share(const BITMAPINFOHEADER* header, const CDIBHandle& parent);
   bool CreateFromGlobal(HGLOBAL block, bool copy);  // keeps the block in m_hGlobal, or copies it
-  bool CreateFromSection(HBITMAP bitmap, bool consume);
+  bool CreateFromSection(HBITMAP bitmap);
   bool ReadDIBFromDisk(const std::u16string& path, bool allowStrips, bool useStrips);
 
   static bool CanHold(const DIBShape& shape);
   void MakeHeader(const DIBShape& shape);
-  void TakeHeader(BITMAPINFOHEADER* header);
+  void CopyHeader(const BITMAPINFOHEADER* header);
   bool AllocateMemory(bool allowStrips);
   bool AllocateStrips();
   BYTE* DetachBits();

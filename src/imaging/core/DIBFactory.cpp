@@ -53,18 +53,23 @@ CDIBHandle CDIBFactory::FindOnMemory(const void* memory, const DIBShape& shape) 
   return CDIBHandle(same == blocks.end() ? blocks.front() : *same);
 }
 
-CDIBHandle CDIBFactory::Register(std::unique_ptr<CDIB> dib) {
+CDIBHandle CDIBFactory::Register(std::unique_ptr<CDIB> dib, bool owned) {
   const void* memory = dib->GetMemoryKey();
   CDIBHandle known = FindOnMemory(memory, dib->GetShape());
   if (known && !dib->m_parent) {
     // Somebody owns this memory already.
+    owned = false;
     dib->m_ownsMemory = false;
     if (IsShape(*known, dib->GetShape())) return known;
     dib->m_parent = known;
   }
-  CDIBHandle handle(dib.release());
+  CDIBHandle handle(dib.get());
+  dib.release();
+  std::vector<Block*> first = {handle.GetControlBlock()};
   std::lock_guard guard(m_lock);
-  m_memory[memory].push_back(handle.GetControlBlock());
+  auto [record, isNew] = m_memory.try_emplace(memory, std::move(first));
+  if (!isNew) record->second.push_back(handle.GetControlBlock());
+  handle->m_ownsMemory = owned;
   return handle;
 }
 
@@ -76,11 +81,6 @@ bool CDIBFactory::OnDIBReleased(Block* block) {
   std::erase(record->second, block);
   if (record->second.empty()) m_memory.erase(record);
   return true;
-}
-
-CDIBHandle CDIBFactory::Fail() {
-  m_allocationFailed = true;
-  return {};
 }
 
 CDIBHandle CDIBFactory::GetDIB(int width, int height, int bits, int colors, const RGBQUAD* palette,
@@ -110,20 +110,22 @@ CDIBHandle CDIBFactory::Make(const DIBShape& shape, const Memory& memory, DWORD 
   if (CDIBHandle known = FindOnMemory(memory.bits, shape)) {
     return IsShape(*known, shape) ? known : GetViewDIB(shape, known, 0);
   }
-  std::unique_ptr<CDIB> dib(new CDIB);
-  if (dib->Create(shape, memory.bits, userFlags, memory.mayStrip)) {
-    dib->m_ownsMemory = memory.owned;
-    return Register(std::move(dib));
-  }
-  DebugPrintf(u"CDIBFactory::GetDIB: DIB allocation failed (%d x %d x %d BPP - %.0f KB)\n", shape.width,
-              shape.height, shape.bits, double{1} * shape.width * shape.bits * shape.height / 8192);
-  Report();
-  return Fail();
+  return Answer([&]() -> CDIBHandle {
+    std::unique_ptr<CDIB> dib(new CDIB);
+    if (dib->Create(shape, memory.bits, userFlags, memory.mayStrip))
+      return Register(std::move(dib), memory.owned);
+    DebugPrintf(u"CDIBFactory::GetDIB: DIB allocation failed (%d x %d x %d BPP - %.0f KB)\n", shape.width,
+                shape.height, shape.bits, double{1} * shape.width * shape.bits * shape.height / 8192);
+    Report();
+    return {};
+  });
 }
 
 CDIBHandle CDIBFactory::GetViewDIB(const DIBShape& shape, const CDIBHandle& parent, size_t offset) {
-  std::unique_ptr<CDIB> dib(new CDIB);
-  return dib->CreateView(shape, parent, offset) ? Register(std::move(dib)) : Fail();
+  return Answer([&] {
+    std::unique_ptr<CDIB> dib(new CDIB);
+    return dib->CreateView(shape, parent, offset) ? Register(std::move(dib)) : CDIBHandle();
+  });
 }
 
 CDIBHandle CDIBFactory::GetDIBForMemory(BITMAPINFOHEADER* header, BYTE* memory) {
@@ -141,18 +143,25 @@ CDIBHandle CDIBFactory::MakeForHeader(BITMAPINFOHEADER* header, BYTE* memory, bo
     if (known->GetInfoHeader() != header) delete[] reinterpret_cast<BYTE*>(header);
     return known;
   }
-  std::unique_ptr<CDIB> dib(new CDIB);
-  if (!(known ? dib->Share(header, known) : dib->Attach(header, memory))) return Fail();
-  dib->m_ownsMemory = owned;
-  return Register(std::move(dib));
+  return Answer([&]() -> CDIBHandle {
+    std::unique_ptr<CDIB> dib(new CDIB);
+    if (!(known ? dib->Share(header, known) : dib->Attach(header, memory))) return {};
+    CDIBHandle result = Register(std::move(dib), owned);
+    delete[] reinterpret_cast<BYTE*>(header);
+    return result;
+  });
 }
 
 CDIBHandle CDIBFactory::CreateFromGlobal(HGLOBAL block, bool copy) {
-  std::unique_ptr<CDIB> dib(new CDIB);
-  if (!dib->CreateFromGlobal(block, copy)) return Fail();
-  // Layouts of others are copied even when the block is ours; then it goes, unless an image lives in it.
-  if (!copy && !dib->m_hGlobal && !HasImageIn(block)) GlobalFree(block);
-  return Register(std::move(dib));
+  return Answer([&]() -> CDIBHandle {
+    std::unique_ptr<CDIB> dib(new CDIB);
+    if (!dib->CreateFromGlobal(block, copy)) return {};
+    // Layouts of others are copied even when the block is ours; then it goes, unless an image lives in it.
+    bool isSpent = !copy && !dib->m_hGlobal && !HasImageIn(block);
+    CDIBHandle result = Register(std::move(dib));
+    if (isSpent) GlobalFree(block);
+    return result;
+  });
 }
 
 bool CDIBFactory::HasImageIn(HGLOBAL block) const {
@@ -170,7 +179,10 @@ static void CopyRows(const CDIB& to, const CDIB& from) {
 
 CDIBHandle CDIBFactory::CopyDIB(const CDIBHandle& source) {
   CDIBHandle copy = source ? GetDIB(source->GetShape()) : CDIBHandle();
-  if (!copy) return Fail();
+  if (!copy) {
+    m_allocationFailed = true;
+    return {};
+  }
   copy->AddFlags(source->GetFlags());
   CopyRows(*copy, *source);
   return copy;

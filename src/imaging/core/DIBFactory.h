@@ -4,6 +4,7 @@
 
 #include <map>
 #include <mutex>
+#include <new>
 #include <string>
 #include <vector>
 
@@ -93,8 +94,18 @@ class CDIBFactory {
   CDIBHandle MakeForHeader(BITMAPINFOHEADER* header, BYTE* memory, bool owned);
   CDIBHandle FindOnMemory(const void* memory, const DIBShape& shape) const;
   bool HasImageIn(HGLOBAL block) const;
-  CDIBHandle Register(std::unique_ptr<CDIB> dib);
-  CDIBHandle Fail();
+  // Memory that was handed in becomes the image's own here, as the last thing that happens.
+  CDIBHandle Register(std::unique_ptr<CDIB> dib, bool owned = true);
+  // Every request is made in here, since the smallest blocks may fail, too.
+  template <class Request>
+  CDIBHandle Answer(const Request& request) {
+    try {
+      if (CDIBHandle dib = request()) return dib;
+    } catch (const std::bad_alloc&) {
+    }
+    m_allocationFailed = true;
+    return {};
+  }
   // The last handle of an image is going; false when the registry has given it to somebody meanwhile.
   bool OnDIBReleased(Block* block);
 

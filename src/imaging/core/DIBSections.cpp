@@ -43,7 +43,7 @@ HBITMAP CDIB::CreateDIBSection(bool topDown) const {
   return bitmap;
 }
 
-bool CDIB::CreateFromSection(HBITMAP bitmap, bool consume) {
+bool CDIB::CreateFromSection(HBITMAP bitmap) {
   DIBSECTION section;
   SectionInfo info;
   if (!GetSectionInfo(bitmap, section, info)) return false;
@@ -57,23 +57,27 @@ bool CDIB::CreateFromSection(HBITMAP bitmap, bool consume) {
   auto* pixels = static_cast<BYTE*>(section.dsBm.bmBits);
   if (GetBitCount() != 32) {
     m_hBitmap = bitmap;
+    m_ownsMemory = false;
     m_bits = pixels;
     return true;
   }
   if (!AllocateMemory(false)) return false;
   int64_t stride = section.dsBm.bmWidthBytes;
   for (int y = 0; y < GetHeight(); ++y) std::memcpy(GetRow(y), pixels + stride * y, stride);
-  if (consume) DeleteObject(bitmap);
   return true;
 }
 
 CDIBHandle CDIBFactory::CreateFromHBITMAP(HBITMAP bitmap) {
-  DIBSECTION section;
-  if (!bitmap || GetObjectW(bitmap, sizeof section, &section) != sizeof section) return Fail();
-  auto* pixels = static_cast<BYTE*>(section.dsBm.bmBits);
-  bool known = !FindOnMemory(pixels, {}).IsNull();
-  std::unique_ptr<CDIB> dib(new CDIB);
-  return dib->CreateFromSection(bitmap, !known) ? Register(std::move(dib)) : Fail();
+  return Answer([&]() -> CDIBHandle {
+    DIBSECTION section;
+    if (!bitmap || GetObjectW(bitmap, sizeof section, &section) != sizeof section) return {};
+    std::unique_ptr<CDIB> dib(new CDIB);
+    if (!dib->CreateFromSection(bitmap)) return {};
+    bool isSpent = !dib->m_hBitmap && FindOnMemory(section.dsBm.bmBits, {}).IsNull();
+    CDIBHandle result = Register(std::move(dib));
+    if (isSpent) DeleteObject(bitmap);
+    return result;
+  });
 }
 
 HGLOBAL CopyBitmapToGlobal(HBITMAP bitmap) {

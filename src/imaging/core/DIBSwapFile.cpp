@@ -70,6 +70,8 @@ bool CDIB::ReadDIBFromDisk(const std::u16string& path, bool allowStrips, bool us
 }
 
 CDIBHandle CDIBFactory::ReadDIBFromDisk(const std::u16string& path, bool useStrips) {
-  std::unique_ptr<CDIB> dib(new CDIB);
-  return dib->ReadDIBFromDisk(path, m_allowStrips, useStrips) ? Register(std::move(dib)) : Fail();
+  return Answer([&] {
+    std::unique_ptr<CDIB> dib(new CDIB);
+    return dib->ReadDIBFromDisk(path, m_allowStrips, useStrips) ? Register(std::move(dib)) : CDIBHandle();
+  });
 }

@@ -1,0 +1,72 @@
+#include <dlfcn.h>
+
+#include <fstream>
+#include <functional>
+#include <new>
+
+#include "platform/Paths.h"
+#include "platform/gdi/DeviceContexts.h"
+#include "tests/TempFolder.h"
+#include "tests/imaging/ImagingTest.h"
+
+// How many more blocks this thread gets.
+static thread_local int t_blocksLeft = INT32_MAX;
+
+void* operator new(size_t size) {
+  static auto* allocate = reinterpret_cast<void* (*)(size_t)>(dlsym(RTLD_NEXT, "_Znwm"));
+  if (t_blocksLeft == 0) throw std::bad_alloc();
+  --t_blocksLeft;
+  return allocate(size);
+}
+
+namespace {
+
+using NoMemory = ImagingTest;
+
+TEST_F(NoMemory, RequestsFailWhicheverBlockIsMissing) {
+  tests::TempFolder folder;
+  std::u16string head = u"4;4;8;4;";
+  std::ofstream(folder.path + "/swap", std::ios::binary)
+      .write(reinterpret_cast<const char*>(head.data()), 16)
+      .write("0123456789012345", 16);
+  std::u16string swap = platform::DrivePath(folder.path + "/swap");
+
+  CDIBHandle image = MakePattern({.width = 5, .height = 4}), alpha = MakePattern({5, 4, 32});
+  auto* header = reinterpret_cast<BITMAPINFOHEADER*>(new BYTE[44]());
+  *header = {.biSize = 40, .biWidth = 4, .biHeight = 2, .biPlanes = 1, .biBitCount = 24};
+  // What is handed in stays the caller's as long as the request fails, and is taken over by the last one.
+  struct {
+    const char* name;
+    std::function<CDIBHandle()> request;
+  } rows[] = {
+      {"new",
+       [&] {
+         return NewDIB({4, 4});
+       }},
+      {"on memory", [&, m = new BYTE[48]()] { return factory->GetDIB(4, 4, 24, 0, nullptr, m); }},
+      {"header and memory", [&, m = new BYTE[24]()] { return factory->GetDIBForMemory(header, m); }},
+      {"view",
+       [&] {
+         return factory->GetViewDIB({4, 4}, image, 0);
+       }},
+      {"packed", [&, b = image->CopyToGlobal()] { return factory->CreateFromGlobal(b, false); }},
+      {"packed, 32 bits", [&, b = alpha->CopyToGlobal()] { return factory->CreateFromGlobal(b, false); }},
+      {"section", [&, b = image->CreateDIBSection()] { return factory->CreateFromHBITMAP(b); }},
+      {"file", [&] { return factory->ReadDIBFromDisk(swap, true); }},
+      {"copy", [&] { return factory->CopyDIB(image); }},
+  };
+  for (auto& r : rows) {
+    CDIBHandle result;
+    int blocks = -1;
+    while (!result && ++blocks < 100) {
+      factory->ClearAllocationFailed();
+      t_blocksLeft = blocks;
+      result = r.request();
+      t_blocksLeft = INT32_MAX;
+      EXPECT_EQ(factory->HasAllocationFailed(), !result) << r.name << ", block " << blocks;
+    }
+    EXPECT_TRUE(result && blocks > 0) << r.name;
+  }
+}
+
+}  // namespace
