@@ -59,6 +59,12 @@ BOOL FileTimeToLocalFileTime(const FILETIME* time, FILETIME* local) {
   return TRUE;
 }
 
+DWORD GetTimeZoneInformation(TIME_ZONE_INFORMATION* zone) {
+  tzset();
+  zone->Bias = static_cast<LONG>(timezone / 60);
+  return 0;
+}
+
 LONG CompareFileTime(const FILETIME* a, const FILETIME* b) {
   auto left = static_cast<uint64_t>(ToTicks(*a)), right = static_cast<uint64_t>(ToTicks(*b));
   return (left > right) - (left < right);

@@ -10,6 +10,11 @@ BOOL FileTimeToSystemTime(const FILETIME* time, SYSTEMTIME* result);
 // From UTC to the time zone of the user, with the summer time of that day.
 BOOL FileTimeToLocalFileTime(const FILETIME* time, FILETIME* local);
 
+struct TIME_ZONE_INFORMATION {
+  LONG Bias;  // minutes from the user's standard time to UTC: -60 in Berlin
+};
+DWORD GetTimeZoneInformation(TIME_ZONE_INFORMATION* zone);
+
 LONG CompareFileTime(const FILETIME* a, const FILETIME* b);  // -1, 0 or 1
 
 BOOL QueryPerformanceCounter(LARGE_INTEGER* count);

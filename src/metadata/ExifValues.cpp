@@ -82,6 +82,11 @@ int GetMediaFlagsText(const ExifEntry& item, char16_t* out) {
   return 1;
 }
 
+bool IsBlank(const ExifEntry& item) {
+  if (item.type != ExifType::Ascii) return item.count == 0;
+  return item.GetAscii().find_first_not_of(' ') == std::string_view::npos;
+}
+
 const char* GetAsciiText(const ExifEntry& item) {
   return item.type == ExifType::Ascii ? reinterpret_cast<const char*>(item.GetValuePointer()) : nullptr;
 }

@@ -12,6 +12,9 @@ int GetValueNumberText(const ExifEntry& item, char16_t* out, uint32_t outLength)
 // `out` has room for 12 characters.
 int GetMediaFlagsText(const ExifEntry& item, char16_t* out);
 
+// Without a value, or a text of nothing but spaces, which many cameras write.
+bool IsBlank(const ExifEntry& item);
+
 // Null for other types than ASCII.
 const char* GetAsciiText(const ExifEntry& item);
 

@@ -129,6 +129,9 @@ struct TextEntry {
   void SetValues(std::span<const std::string_view> texts, size_t limit = SIZE_MAX);
   void Clear();
 
+  // Without a text that has characters.
+  bool IsEmpty() const;
+
   // 0 without a text; else `out` owns copies of all.
   int GetTexts(Table<char16_t>& out) const;
 

@@ -7,6 +7,12 @@
 #include "metadata/MetadataItems.h"
 #include "metadata/MetadataList.h"
 
+// Adds a new item, and leaves it to the list.
+inline void AddNewItem(MD_MetadataList& list, MD_MetadataItem* item) {
+  list.Add(item);
+  item->Release();
+}
+
 class CMetadataItem : public MD_MetadataItem {
  public:
   CMetadataItem(const CMetadataItem&) = delete;

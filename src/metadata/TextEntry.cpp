@@ -6,6 +6,13 @@
 #include "metadata/MetadataItems.h"
 #include "platform/Unicode.h"
 
+bool TextEntry::IsEmpty() const {
+  for (int i = 0; i < count; ++i) {
+    if (GetAt(i) && *GetAt(i)) return false;
+  }
+  return true;
+}
+
 int TextEntry::GetTexts(Table<char16_t>& out) const {
   if (count <= 0 || (count == 1 && !value.text)) return 0;
   out.m_bOwnsItems = TRUE;

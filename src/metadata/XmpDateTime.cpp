@@ -1,6 +1,8 @@
 #include "metadata/XmpDateTime.h"
 
 #include <cstdio>
+#include <cstdlib>
+#include <cstring>
 
 #include "metadata/MetadataItems.h"
 #include "metadata/TextScan.h"
@@ -79,6 +81,23 @@ std::optional<XmpDateTime> ParseXmpGpsTime(std::string_view text) {
   return out;
 }
 
+std::string FormatXmpDateTime(const SYSTEMTIME& time, std::string_view fraction,
+                              std::optional<int> utcOffset) {
+  constexpr size_t kLongest = 63;
+  char part[40];
+  std::snprintf(part, sizeof(part), "%04d-%02d-%02dT%02d:%02d:%02d", time.wYear, time.wMonth, time.wDay,
+                time.wHour, time.wMinute, time.wSecond);
+  std::string text = part;
+  if (!fraction.empty() && fraction != "0" && text.size() + 1 + fraction.size() <= kLongest)
+    text.append(".").append(fraction);
+  if (utcOffset) {
+    const int offset = std::abs(*utcOffset);
+    std::snprintf(part, sizeof(part), "%c%02d:%02d", *utcOffset < 0 ? '-' : '+', offset / 60, offset % 60);
+    if (text.size() + std::strlen(part) <= kLongest) text += part;
+  }
+  return text;
+}
+
 std::string FormatExifDate(const SYSTEMTIME& time) {
   char text[24];
   std::snprintf(text, sizeof(text), "%04d:%02d:%02d", time.wYear, time.wMonth, time.wDay);
@@ -89,6 +108,14 @@ std::string FormatExifDateTime(const SYSTEMTIME& time) {
   char text[24];
   std::snprintf(text, sizeof(text), " %02d:%02d:%02d", time.wHour, time.wMinute, time.wSecond);
   return FormatExifDate(time) + text;
+}
+
+bool IsSameDate(const SYSTEMTIME& a, const SYSTEMTIME& b) {
+  return a.wYear == b.wYear && a.wMonth == b.wMonth && a.wDay == b.wDay;
+}
+
+bool IsSameTime(const SYSTEMTIME& a, const SYSTEMTIME& b) {
+  return a.wHour == b.wHour && a.wMinute == b.wMinute && a.wSecond == b.wSecond;
 }
 
 bool IsIptcDateTime(uint32_t key) {

@@ -1,11 +1,16 @@
 #include "metadata/XmpGps.h"
 
+#include <algorithm>
 #include <charconv>
+#include <cmath>
 #include <cstdint>
+#include <cstdio>
+#include <cstring>
 #include <optional>
 
 #include "metadata/MetadataItems.h"
 #include "metadata/TextScan.h"
+#include "metadata/XmpDateTime.h"
 
 namespace {
 
@@ -37,6 +42,26 @@ uint64_t PowerOf10(size_t exponent) {
   return power;
 }
 
+constexpr std::string_view kLetters = "NSEWnsew";
+
+// Three numbers that are there, and in a coordinate perhaps the letter as a fourth.
+struct Triple {
+  struct {
+    uint32_t above, below;
+  } parts[3];
+  uint32_t letter, unused;
+};
+
+std::optional<Triple> ReadTriple(const ExifEntry& item) {
+  if (item.type != ExifType::Rational || item.count < 3 || item.count > 4) return {};
+  Triple triple{};
+  std::memcpy(&triple, item.GetValuePointer(), item.GetSize());
+  for (auto& part : triple.parts) {
+    if (part.below == 0) return {};
+  }
+  return triple;
+}
+
 }  // namespace
 
 bool XmpCoordinateToExif(ExifMetadataItem& item, std::string_view text) {
@@ -64,7 +89,6 @@ bool XmpCoordinateToExif(ExifMetadataItem& item, std::string_view text) {
 }
 
 bool XmpCoordinateToRefLetter(ExifMetadataItem& item, std::string_view text) {
-  constexpr std::string_view kLetters = "NSEWnsew";
   size_t at = text.empty() ? kLetters.npos : kLetters.find(text.back());
   if (at == kLetters.npos) return false;
   const char letter[] = {kLetters[at % 4], 0};
@@ -81,4 +105,43 @@ bool XmpVersionToGpsVersion(ExifMetadataItem& item, std::string_view text) {
   }
   item.SetBytes(version, 4);
   return true;
+}
+
+std::string CoordinateToXmp(const ExifEntry& item, const ExifEntry* letter) {
+  auto triple = ReadTriple(item);
+  if (!triple) return {};
+  auto& [degrees, minutes, seconds] = triple->parts;
+  char text[80];
+  if (degrees.below == 1 && minutes.below == 1 && seconds.below == 1) {
+    std::snprintf(text, sizeof(text), "%u,%u,%u", degrees.above, minutes.above, seconds.above);
+  } else {
+    double whole = degrees.above / degrees.below;
+    double rest = degrees.above % degrees.below * 60.0 / degrees.below +
+                  double(minutes.above) / minutes.below + double(seconds.above) / seconds.below / 60;
+    // What is written as 60 minutes is a degree.
+    const double more = std::floor((rest + 5e-13) / 60);
+    std::snprintf(text, sizeof(text), "%.0f,%.12f", whole + more, std::max(rest - more * 60, 0.0));
+  }
+  char reference = static_cast<char>(triple->letter);
+  if (!reference && letter && !letter->GetAscii().empty()) reference = letter->GetAscii()[0];
+  std::string result = text;
+  if (size_t at = kLetters.find(reference); at != kLetters.npos) result += kLetters[at % 4];
+  return result;
+}
+
+std::string GpsVersionToXmp(const ExifEntry& item) {
+  if (item.type != ExifType::Byte || item.count != 4) return {};
+  std::string text;
+  for (int i = 0; i < 4; ++i) text += (i ? "." : "") + std::to_string(item.Get<uint8_t>(i));
+  return text;
+}
+
+std::string GpsTimeToXmp(const ExifEntry& item, SYSTEMTIME date) {
+  auto triple = ReadTriple(item);
+  if (!triple || item.count != 3) return {};
+  auto whole = [&](int i) { return static_cast<WORD>(triple->parts[i].above / triple->parts[i].below); };
+  date.wHour = whole(0);
+  date.wMinute = whole(1);
+  date.wSecond = whole(2);
+  return FormatXmpDateTime(date, {}, {}) + "Z";
 }

@@ -1,13 +1,17 @@
 #include "metadata/XmpMapping.h"
 
 #include <algorithm>
+#include <string>
 
 #include "metadata/MetadataItems.h"
+#include "metadata/XmpFlash.h"
 
 namespace {
 
 using namespace ExifType;
 using enum XmpForm;
+
+constexpr uint16_t kFlash = 37385;
 
 constexpr bool kWrite = false, kRefresh = true;
 
@@ -47,7 +51,7 @@ constexpr ExifXmpMapping kExifRows[] = {
     {37382, Rational, kRefresh, Text, "exif:SubjectDistance"},
     {37383, Short, kRefresh, Text, "exif:MeteringMode"},
     {37384, Short, kRefresh, Text, "exif:LightSource"},
-    {37385, Short, kRefresh, Text, "exif:Flash"},
+    {kFlash, Short, kRefresh, Text, "exif:Flash"},
     {37386, Rational, kRefresh, Text, "exif:FocalLength"},
     {37396, Short, kRefresh, Array, "exif:SubjectArea"},
     {37510, Undefined, kRefresh, LangAlt, "exif:UserComment"},
@@ -202,11 +206,9 @@ const Row* FindRow(std::span<const Row> rows, uint32_t key) {
 }
 
 template <class Row>
-void RemoveAll(dng_xmp_sdk& xmp, std::span<const Row> rows) {
-  for (auto& row : rows) {
-    xmp.Remove(row.property1);
-    if (row.property2) xmp.Remove(row.property2);
-  }
+void RemoveBoth(dng_xmp_sdk& xmp, const Row& row) {
+  xmp.Remove(row.property1);
+  if (row.property2) xmp.Remove(row.property2);
 }
 
 }  // namespace
@@ -219,6 +221,8 @@ const ExifXmpMapping* FindExifXmpMapping(uint16_t tag) { return FindRow(GetExifX
 const IptcXmpMapping* FindIptcXmpMapping(uint32_t key) { return FindRow(GetIptcXmpMappings(), key); }
 const HostXmpMapping* FindHostXmpMapping(uint32_t id) { return FindRow(GetHostXmpMappings(), id); }
 
+std::span<const ExifIptcPair> GetExifIptcPairs() { return kPairs; }
+
 const ExifIptcPair* FindExifIptcPairByExifTag(uint16_t tag) {
   auto row = std::ranges::find_if(
       kPairs, [&](auto& pair) { return pair.exifTag == tag || pair.exifSubSecTag == tag; });
@@ -229,6 +233,17 @@ const ExifIptcPair* FindExifIptcPairByIptcKey(uint32_t key) {
   auto row = std::ranges::find_if(kPairs,
                                   [&](auto& pair) { return pair.iptcKey == key || pair.iptcTimeKey == key; });
   return row == std::end(kPairs) ? nullptr : row;
+}
+
+XmpProperty GetGpsMark(uint16_t tag) {
+  if (tag == 45057 || tag == 45058) return "fennow:GPSLatitudeExist";
+  if (tag == 45059 || tag == 45060) return "fennow:GPSLongitudeExist";
+  return {};
+}
+
+bool IsGpsMarked(const dng_xmp_sdk& xmp, uint16_t tag) {
+  const XmpProperty mark = GetGpsMark(tag);
+  return mark && xmp.Exists(mark);
 }
 
 std::optional<XmpValue> ReadXmpProperty(const dng_xmp_sdk& xmp, const XmpProperty& property, XmpForm form) {
@@ -249,9 +264,43 @@ std::optional<XmpValue> ReadExifMappingFromXmp(const dng_xmp_sdk& xmp, const Exi
   return value;
 }
 
-void RemoveAllExifProperties(dng_xmp_sdk& xmp) { RemoveAll(xmp, GetExifXmpMappings()); }
-void RemoveAllHostProperties(dng_xmp_sdk& xmp) { RemoveAll(xmp, GetHostXmpMappings()); }
+std::optional<XmpValue> ReadExifValue(const dng_xmp_sdk& xmp, const ExifXmpMapping& row) {
+  auto value = ReadExifMappingFromXmp(xmp, row);
+  if (value && value->IsEmpty() && row.key == kFlash) {
+    if (auto flash = ReadFlashFromXmp(xmp)) value->text.Set(std::to_string(*flash).c_str());
+  }
+  if (value && value->IsEmpty()) value.reset();
+  return value;
+}
+
+std::optional<XmpValue> ReadIptcValue(const dng_xmp_sdk& xmp, const IptcXmpMapping& row) {
+  auto value = ReadXmpProperty(xmp, row.property, row.form);
+  if (value && value->IsEmpty()) value.reset();
+  return value;
+}
+
+void RemoveExifMappingProperties(dng_xmp_sdk& xmp, const ExifXmpMapping& row) { RemoveBoth(xmp, row); }
+void RemoveHostMappingProperties(dng_xmp_sdk& xmp, const HostXmpMapping& row) { RemoveBoth(xmp, row); }
+
+void RemoveIptcMappingProperty(dng_xmp_sdk& xmp, const IptcXmpMapping& row) {
+  if (row.form == ContactField) {
+    xmp.DeleteStructField(kContactInfo, row.property);
+  } else {
+    xmp.Remove(row.property);
+  }
+}
+
+void RemoveAllExifProperties(dng_xmp_sdk& xmp) {
+  for (auto& row : kExifRows) RemoveBoth(xmp, row);
+}
+
+void RemoveAllHostProperties(dng_xmp_sdk& xmp) {
+  for (auto& row : kHostRows) RemoveBoth(xmp, row);
+}
 
 void RemoveAllIptcProperties(dng_xmp_sdk& xmp) {
-  for (auto& row : kIptcRows) xmp.Remove(row.form == ContactField ? kContactInfo : row.property);
+  xmp.Remove(kContactInfo);
+  for (auto& row : kIptcRows) {
+    if (row.form != ContactField) xmp.Remove(row.property);
+  }
 }

@@ -57,8 +57,13 @@ struct ExifIptcPair {
   uint16_t exifTag, exifSubSecTag;
   uint32_t iptcKey, iptcTimeKey;
 };
+std::span<const ExifIptcPair> GetExifIptcPairs();
 const ExifIptcPair* FindExifIptcPairByExifTag(uint16_t tag);
 const ExifIptcPair* FindExifIptcPairByIptcKey(uint32_t key);
+
+// The host leaves a mark for a coordinate that its user has removed. Other entries have none.
+XmpProperty GetGpsMark(uint16_t tag);
+bool IsGpsMarked(const dng_xmp_sdk& xmp, uint16_t tag);
 
 // What a property holds: a text, or a list. Both can be empty.
 struct XmpValue {
@@ -71,7 +76,13 @@ struct XmpValue {
 // Nothing when the packet lacks the property.
 std::optional<XmpValue> ReadXmpProperty(const dng_xmp_sdk& xmp, const XmpProperty& property, XmpForm form);
 std::optional<XmpValue> ReadExifMappingFromXmp(const dng_xmp_sdk& xmp, const ExifXmpMapping& row);
+// Nothing for an empty property as well. The structure of the flash becomes its number.
+std::optional<XmpValue> ReadExifValue(const dng_xmp_sdk& xmp, const ExifXmpMapping& row);
+std::optional<XmpValue> ReadIptcValue(const dng_xmp_sdk& xmp, const IptcXmpMapping& row);
 
+void RemoveExifMappingProperties(dng_xmp_sdk& xmp, const ExifXmpMapping& row);
+void RemoveIptcMappingProperty(dng_xmp_sdk& xmp, const IptcXmpMapping& row);
+void RemoveHostMappingProperties(dng_xmp_sdk& xmp, const HostXmpMapping& row);
 void RemoveAllExifProperties(dng_xmp_sdk& xmp);
 void RemoveAllIptcProperties(dng_xmp_sdk& xmp);
 void RemoveAllHostProperties(dng_xmp_sdk& xmp);

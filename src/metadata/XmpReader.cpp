@@ -8,18 +8,15 @@
 #include "metadata/ExifParse.h"
 #include "metadata/MetadataLookup.h"
 #include "metadata/MetadataSets.h"
-#include "metadata/TextScan.h"
+#include "metadata/TextLists.h"
 #include "metadata/XmpDateTime.h"
 #include "metadata/XmpGps.h"
 #include "metadata/XmpMapping.h"
-#include "platform/Strings.h"
 
 namespace {
 
-constexpr uint16_t kArtist = 315, kFlash = 37385, kGpsLatitude = 45058, kGpsLongitude = 45060;
+constexpr uint16_t kArtist = 315;
 constexpr uint32_t kRating = 5;
-// The host leaves these marks for coordinates that its user has removed or changed.
-constexpr XmpProperty kLatitudeMark = "fennow:GPSLatitudeExist", kLongitudeMark = "fennow:GPSLongitudeExist";
 
 int SetAscii(ExifMetadataItem& item, const std::string& text) {
   item.SetValues(ExifType::Ascii, static_cast<uint32_t>(text.size() + 1), text.c_str());
@@ -33,12 +30,11 @@ int SetExifTime(ExifMetadataItem& item, std::string_view text) {
 }
 
 int SetArtists(ExifMetadataItem& item, const dng_string_list& names) {
-  std::string all;
-  for (int i = 0; i < names.Count(); ++i) {
-    std::string name = names[i].Get_SystemEncoding();
-    if (!name.empty()) all += (all.empty() ? "" : "; ") + name;
-  }
-  return !all.empty() && SetAscii(item, all);
+  std::vector<std::string_view> texts;
+  for (int i = 0; i < names.Count(); ++i) texts.push_back(names[i].Get());
+  dng_string all;
+  all.Set(JoinNonEmptyStrings(texts, "; ").c_str());
+  return *all.Get() && SetAscii(item, all.Get_SystemEncoding());
 }
 
 int SetVersion(ExifMetadataItem& item, std::string_view digits) {
@@ -71,61 +67,15 @@ int ReadValue(ExifMetadataItem& item, const XmpValue& value) {
     case 45059:
     case 45075:
     case 45077: return XmpCoordinateToRefLetter(item, text);
-    case kGpsLatitude:
-    case kGpsLongitude:
+    case 45058:
+    case 45060:
     case 45076:
     case 45078: return XmpCoordinateToExif(item, text);
   }
   return SetFromNarrowText(item, text.c_str());
 }
 
-// False, with nothing changed, for a value that can't be stored.
-bool SetExifValueFromXmp(ExifMetadataItem& item, const XmpValue& value) {
-  ExifMetadataItem result(item.tag, item.type);
-  if (!ReadValue(result, value)) return false;
-  item = result;
-  return true;
-}
-
-// The structure as the bits of the Exif value. Flags that say no don't count as a value.
-std::optional<int> ReadFlash(const dng_xmp_sdk& xmp) {
-  constexpr struct {
-    XmpProperty field;
-    int shift;
-    bool isFlag;
-  } kFields[] = {
-      {"exif:Fired", 0, true},    {"exif:Return", 1, false},    {"exif:Mode", 3, false},
-      {"exif:Function", 5, true}, {"exif:RedEyeMode", 6, true},
-  };
-  std::optional<int> flash;
-  for (auto& row : kFields) {
-    dng_string text;
-    if (!xmp.GetStructField("exif:Flash", row.field, text)) continue;
-    int value = row.isFlag ? _stricmp(text.Get(), "True") == 0 : ReadNumber(text.Get());
-    bool counts = row.isFlag ? value : StartsWithDigit(text.Get()) && value < 4;
-    if (counts) flash = flash.value_or(0) | value << row.shift;
-  }
-  return flash;
-}
-
-// Nothing for an empty property as well.
-std::optional<XmpValue> ReadExifValue(const dng_xmp_sdk& xmp, const ExifXmpMapping& row) {
-  auto value = ReadExifMappingFromXmp(xmp, row);
-  if (value && value->IsEmpty() && row.key == kFlash) {
-    if (auto flash = ReadFlash(xmp)) value->text.Set(std::to_string(*flash).c_str());
-  }
-  if (value && value->IsEmpty()) value.reset();
-  return value;
-}
-
-// Without a value, a mark tells that the coordinate was removed.
-bool IsRemoved(uint16_t tag, bool latitudeMark, bool longitudeMark) {
-  return (latitudeMark && (tag == kGpsLatitude || tag == kGpsLatitude - 1)) ||
-         (longitudeMark && (tag == kGpsLongitude || tag == kGpsLongitude - 1));
-}
-
 void MergeXmpIntoExif(const dng_xmp_sdk& xmp, bool preferXmp, ExifMetadata& set) {
-  const bool latitudeMark = xmp.Exists(kLatitudeMark), longitudeMark = xmp.Exists(kLongitudeMark);
   for (auto& row : GetExifXmpMappings()) {
     const ExifMetadataItem key(row.key, row.type);
     const int at = set.Find(&key);
@@ -136,7 +86,7 @@ void MergeXmpIntoExif(const dng_xmp_sdk& xmp, bool preferXmp, ExifMetadata& set)
       if (value && SetExifValueFromXmp(*item, *value)) set.AddSorted(item.release());
     } else if (value) {
       SetExifValueFromXmp(*set.GetAt(at), *value);
-    } else if (IsRemoved(row.key, latitudeMark, longitudeMark)) {
+    } else if (IsGpsMarked(xmp, row.key)) {
       set.RemoveAt(at);
     }
   }
@@ -195,6 +145,25 @@ void ReadQelFromXmp(const dng_xmp_sdk& xmp, bool invertRating, QelMetadata& set)
 
 }  // namespace
 
+bool SetExifValueFromXmp(ExifMetadataItem& item, const XmpValue& value) {
+  ExifMetadataItem result(item.tag, item.type);
+  if (!ReadValue(result, value)) return false;
+  item = result;
+  return true;
+}
+
+bool ParseXmpPacket(MD_MetadataList* list, dng_xmp_sdk& xmp) {
+  uint32_t size = 0;
+  const char* packet = GetXmpPacketFromMetadataList(list, &size);
+  if (!packet) return false;
+  try {
+    xmp.Parse({packet, size});
+    return true;
+  } catch (const dng_exception&) {
+    return false;
+  }
+}
+
 void ExtractMetadataFromList(MD_MetadataList* list, int preferXmp, ExifMetadata** exifOut,
                              IptcMetadata** iptcOut, QelMetadata** qelOut, int includeXmpOnlyIptc,
                              int invertRating) {
@@ -205,18 +174,12 @@ void ExtractMetadataFromList(MD_MetadataList* list, int preferXmp, ExifMetadata*
   auto iptc = std::make_unique<IptcMetadata>(GetIptcFromMetadataList(list));
   auto qel = std::make_unique<QelMetadata>();
 
-  uint32_t size = 0;
-  if (const char* packet = GetXmpPacketFromMetadataList(list, &size)) {
+  dng_xmp_sdk xmp;
+  if (ParseXmpPacket(list, xmp)) {
     const int precedence = GetDwordFromMetadataList(list);
-    try {
-      dng_xmp_sdk xmp;
-      xmp.Parse({packet, size});
-      MergeXmpIntoExif(xmp, preferXmp, *exif);
-      MergeXmpIntoIptc(xmp, preferXmp || precedence == 0 || precedence == -1, includeXmpOnlyIptc, *iptc);
-      ReadQelFromXmp(xmp, invertRating, *qel);
-    } catch (const dng_exception&) {
-      // A packet that can't be read is as good as none.
-    }
+    MergeXmpIntoExif(xmp, preferXmp, *exif);
+    MergeXmpIntoIptc(xmp, preferXmp || precedence == 0 || precedence == -1, includeXmpOnlyIptc, *iptc);
+    ReadQelFromXmp(xmp, invertRating, *qel);
   }
   *exifOut = exif.release();
   *iptcOut = iptc.release();
@@ -224,21 +187,19 @@ void ExtractMetadataFromList(MD_MetadataList* list, int preferXmp, ExifMetadata*
 }
 
 void ApplyXmpToExifChain(dng_xmp_sdk& xmp, ExifMetadataItem*& head) {
-  const bool latitudeMark = xmp.Exists(kLatitudeMark), longitudeMark = xmp.Exists(kLongitudeMark);
-  xmp.Remove(kLatitudeMark);
-  xmp.Remove(kLongitudeMark);
   for (ExifMetadataItem** link = &head; *link;) {
     ExifMetadataItem* item = *link;
     auto* row = FindExifXmpMapping(item->tag);
     if (auto value = row ? ReadExifValue(xmp, *row) : std::nullopt) {
       SetExifValueFromXmp(*item, *value);
-    } else if (IsRemoved(item->tag, latitudeMark, longitudeMark)) {
+    } else if (IsGpsMarked(xmp, item->tag)) {
       *link = item->next;
       delete item;
       continue;
     }
     link = &item->next;
   }
+  for (uint16_t tag : {45058, 45060}) xmp.Remove(GetGpsMark(tag));
 }
 
 void ApplyXmpToIptcChain(const dng_xmp_sdk& xmp, IptcMetadataItem* head) {

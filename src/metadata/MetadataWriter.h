@@ -1,0 +1,25 @@
+// Makes the exchange lists that encoder modules write: the source's metadata with what has been changed.
+#pragma once
+
+#include "metadata/MetadataItems.h"
+
+class MD_MetadataList;
+class dng_xmp_sdk;
+
+// A target that keeps Exif or IPTC itself gets them as chains; XMP holds everything else, and with
+// `preferXmp` wins over the source's chains. The source and each of the sets may be null. An item without a
+// value deletes what there was. `enabled` 0 gives an empty list.
+//
+// `clearMarkers` lets go of what the host noted about its own editing, `removeSnapshots` of stored versions.
+// `reread` fills the chains up with what only XMP holds. `out` gets a new list.
+void WriteMetadataToList(MD_MetadataList* source, int preferXmp, const ExifMetadata* exifChanges,
+                         const IptcMetadata* iptcChanges, const QelMetadata* qelChanges, int writeExif,
+                         int writeIptc, int enabled, MD_MetadataList** out, int clearMarkers, int reread,
+                         int invertRating, int removeSnapshots);
+
+// Nothing, when there never was any metadata in it.
+void AddXmpPacket(MD_MetadataList& list, const dng_xmp_sdk& xmp);
+
+void ClearHostEditMarkers(dng_xmp_sdk& xmp);
+// Copies the host's fields that the target lacks, and answers whether there were any.
+bool CopyHostProperties(dng_xmp_sdk& target, const dng_xmp_sdk& source);
