@@ -161,7 +161,7 @@ static bool PressLetter(HWND dialog, char16_t letter) {
 }
 
 BOOL IsDialogMessageW(HWND dialog, MSG* message) {
-  if (!IsDialog(dialog)) return FALSE;
+  if (!IsWindow(dialog)) return FALSE;
   if (message->hwnd != dialog && !IsChild(dialog, message->hwnd)) return FALSE;
   HWND focused = message->hwnd;
   auto typed = static_cast<char16_t>(message->wParam);

@@ -34,16 +34,14 @@ struct DialogState {
   SIZE units = {6, 13};  // so many pixels are 4 and 8 dialog units
   int defaultId = IDOK;
   HWND focus = nullptr;  // what had it when the dialog was last active
+  bool hadFocus = false;
   bool isOver = false;
   INT_PTR result = -1;
 
   ~DialogState() { DeleteObject(font); }
 
-  RECT ToPixels(const RECT& r) const {
-    auto x = [&](int value) { return MulDiv(value, units.cx, 4); };
-    auto y = [&](int value) { return MulDiv(value, units.cy, 8); };
-    return {x(r.left), y(r.top), x(r.right), y(r.bottom)};
-  }
+  // For a place and for a size: what has the same size in two places has as many pixels there.
+  SIZE ToPixels(int x, int y) const { return {MulDiv(x, units.cx, 4), MulDiv(y, units.cy, 8)}; }
 };
 
 }  // namespace
@@ -100,13 +98,12 @@ static bool AddControls(HWND dialog, const DialogTemplate& source, const DialogS
       style &= ~WS_BORDER;
       exStyle |= WS_EX_CLIENTEDGE;
     }
-    RECT place = state.ToPixels({item.x, item.y, item.x + item.width, item.y + item.height});
+    SIZE place = state.ToPixels(item.x, item.y), size = state.ToPixels(item.width, item.height);
     const char16_t* title = item.title.number ? MAKEINTRESOURCEW(item.title.number) : item.title.text.c_str();
     void* data = item.data.empty() ? nullptr : const_cast<BYTE*>(item.data.data());
-    HWND control = CreateWindowExW(exStyle, ClassName(item.windowClass), title, style, place.left, place.top,
-                                   place.right - place.left, place.bottom - place.top, dialog,
-                                   reinterpret_cast<HMENU>(static_cast<intptr_t>(static_cast<int>(item.id))),
-                                   module, data);
+    HWND control = CreateWindowExW(
+        exStyle, ClassName(item.windowClass), title, style, place.cx, place.cy, size.cx, size.cy, dialog,
+        reinterpret_cast<HMENU>(static_cast<intptr_t>(static_cast<int>(item.id))), module, data);
     if (!control) return false;
     SendMessageW(control, WM_SETFONT, reinterpret_cast<WPARAM>(state.font), FALSE);
     if (SendMessageW(control, WM_GETDLGCODE, 0, 0) & DLGC_DEFPUSHBUTTON)
@@ -145,11 +142,12 @@ static HWND CreateFrom(HINSTANCE module, std::span<const BYTE> bytes, HWND paren
     style &= ~(WS_CAPTION | WS_SYSMENU);
     exStyle |= WS_EX_CONTROLPARENT;
   }
-  RECT area = state->ToPixels({0, 0, source->width, source->height});
+  SIZE client = state->ToPixels(source->width, source->height);
+  RECT area = {0, 0, client.cx, client.cy};
   AdjustWindowRectEx(&area, style, FALSE, exStyle);
   SIZE size = {area.right - area.left, area.bottom - area.top};
-  RECT offset = state->ToPixels({source->x, source->y, 0, 0});
-  POINT place = {offset.left, offset.top};
+  SIZE offset = state->ToPixels(source->x, source->y);
+  POINT place = {offset.cx, offset.cy};
   if (!(style & WS_CHILD)) {
     bool isUnplaced = (source->x == 0 && source->y == 0) || (style & DS_CENTER);
     if (isUnplaced)
@@ -241,14 +239,18 @@ static LRESULT Erase(HWND dialog, HDC context) {
   return brush && FillRect(context, &client, reinterpret_cast<HBRUSH>(brush));
 }
 
-static void RestoreFocus(HWND dialog, const DialogState& state) {
+// Only the first time is like the Tab key. Whoever comes back finds the caret and what was selected as
+// before.
+static void RestoreFocus(HWND dialog, DialogState& state) {
   HWND target = state.focus;
   if (!IsChild(dialog, target) || !IsWindowVisible(target) || !IsWindowEnabled(target))
     target = GetNextDlgTabItem(dialog, nullptr, FALSE);
-  if (target)
+  if (!target || state.hadFocus) {
+    SetFocus(target ? target : dialog);
+  } else {
+    state.hadFocus = true;
     FocusControl(dialog, target);
-  else
-    SetFocus(dialog);
+  }
 }
 
 static LRESULT HandleByDefault(HWND dialog, DialogState& state, UINT message, WPARAM wParam, LPARAM lParam) {
@@ -256,8 +258,9 @@ static LRESULT HandleByDefault(HWND dialog, DialogState& state, UINT message, WP
     case WM_ERASEBKGND: return Erase(dialog, reinterpret_cast<HDC>(wParam));
     case WM_CLOSE:
       if (HWND cancel = GetDlgItem(dialog, IDCANCEL); cancel && !IsWindowEnabled(cancel)) return 0;
-      PostMessageW(dialog, WM_COMMAND, MAKEWPARAM(IDCANCEL, BN_CLICKED),
-                   reinterpret_cast<LPARAM>(GetDlgItem(dialog, IDCANCEL)));
+      // Before anything else that the user does: the answer may be a question.
+      MessageQueue::Get().PostFirst(MakeMessage(dialog, WM_COMMAND, MAKEWPARAM(IDCANCEL, BN_CLICKED),
+                                                reinterpret_cast<LPARAM>(GetDlgItem(dialog, IDCANCEL))));
       return 0;
     case WM_ACTIVATE:
       if (LOWORD(wParam) != WA_INACTIVE)

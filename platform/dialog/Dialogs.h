@@ -36,7 +36,7 @@ BOOL EndDialog(HWND dialog, INT_PTR result);
 LRESULT DefDlgProcW(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam);
 
 // Takes the keys that move between controls or press a button, and hands everything else to its window. FALSE
-// for a message that isn't the dialog's.
+// for a message that isn't the dialog's. It may be any window with controls.
 BOOL IsDialogMessageW(HWND dialog, MSG* message);
 // The next control that the Tab key reaches; the given one when there is no other.
 HWND GetNextDlgTabItem(HWND dialog, HWND control, BOOL previous);

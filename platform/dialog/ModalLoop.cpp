@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "platform/dialog/DialogKeys.h"
 #include "platform/dialog/Dialogs.h"
 #include "platform/window/Windows.h"
 
@@ -13,7 +14,8 @@ void FilterModalMessages(bool (*filter)(MSG& message)) { s_filter = filter; }
 
 void HandleMessage(MSG& message) {
   if (s_filter && s_filter(message)) return;
-  if (IsDialogMessageW(GetAncestor(message.hwnd, GA_ROOT), &message)) return;
+  HWND top = GetAncestor(message.hwnd, GA_ROOT);
+  if (IsDialog(top) && IsDialogMessageW(top, &message)) return;
   TranslateMessage(&message);
   DispatchMessageW(&message);
 }

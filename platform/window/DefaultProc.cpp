@@ -7,6 +7,7 @@
 #include "platform/gdi/Painting.h"
 #include "platform/gdi/Text.h"
 #include "platform/window/Input.h"
+#include "platform/window/InputEvents.h"
 #include "platform/window/Messages.h"
 #include "platform/window/Repaint.h"
 #include "platform/window/SystemSettings.h"
@@ -118,7 +119,7 @@ LRESULT DefWindowProcW(HWND handle, UINT message, WPARAM wParam, LPARAM lParam) 
       if ((wParam & 0xFFF0) == SC_CLOSE) SendMessageW(handle, WM_CLOSE, 0, 0);
       return 0;
     case WM_SYSKEYDOWN:
-      if (wParam == VK_F4) PostMessageW(window->Top().handle, WM_SYSCOMMAND, SC_CLOSE, 0);
+      if (wParam == VK_F4) PostCloseRequest(window->Top().handle);
       return 0;
 
     case WM_ACTIVATE:

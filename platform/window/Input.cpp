@@ -314,6 +314,11 @@ HWND DialogAbove(HWND owner) {
   return nullptr;
 }
 
+std::vector<MSG> Translate(Window& top, const CloseEvent&) {
+  if (top.style & WS_DISABLED) return {};
+  return {MakeMessage(top.handle, WM_SYSCOMMAND, SC_CLOSE)};
+}
+
 std::vector<MSG> Translate(Window& top, const ActivationEvent& event) {
   if (event.isActive && (top.style & WS_DISABLED)) {
     if (HWND dialog = DialogAbove(top.handle)) SetActiveWindow(dialog);
@@ -352,4 +357,4 @@ void platform::PostMinimized(HWND window, bool minimized) {
 void platform::PostActivation(HWND window, bool active) {
   MessageQueue::Get().PostInput({window, ActivationEvent{active}});
 }
-void platform::PostCloseRequest(HWND window) { PostMessageW(window, WM_SYSCOMMAND, SC_CLOSE, 0); }
+void platform::PostCloseRequest(HWND window) { MessageQueue::Get().PostInput({window, CloseEvent{}}); }

@@ -30,6 +30,7 @@ struct TextEvent {
 struct PlaceEvent {
   RECT picture;
 };
+struct CloseEvent {};
 struct MinimizedEvent {
   bool isMinimized;
 };
@@ -40,7 +41,8 @@ struct ActivationEvent {
 // Done by the user, and not yet a message: which window gets it depends on what the messages before it do.
 struct RawInput {
   HWND window;
-  std::variant<MouseEvent, KeyEvent, TextEvent, PlaceEvent, MinimizedEvent, ActivationEvent> event;
+  std::variant<MouseEvent, KeyEvent, TextEvent, PlaceEvent, MinimizedEvent, ActivationEvent, CloseEvent>
+      event;
 };
 
 class MessageQueue {

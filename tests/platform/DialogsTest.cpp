@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <functional>
+#include <set>
 #include <thread>
 
 #include "platform/Unicode.h"
@@ -116,6 +117,26 @@ TEST_F(DialogsTest, GoesThroughTheControlsInOrder) {
     char16_t text[20];
     GetDlgItemTextW(dialog, kName, text, 20);
     EXPECT_EQ(platform::Utf8(text), "冬天");
+    // Whoever looks at another window and comes back types on.
+    platform::PostActivation(dialog, false);
+    platform::PostActivation(dialog, true);
+    m_desktop.Type(u"和春天");
+    m_desktop.RunUntilIdle();
+    GetDlgItemTextW(dialog, kName, text, 20);
+    EXPECT_EQ(platform::Utf8(text), "冬天和春天");
+    EndDialog(dialog, 0);
+  });
+}
+
+TEST_F(DialogsTest, ControlsOfOneSizeHaveItWhereverTheyLie) {
+  Show([&](HWND dialog) {
+    std::set<int> heights;
+    for (int id : {kName, kPlace, IDOK, IDCANCEL, kHelp}) {
+      RECT place;
+      GetWindowRect(GetDlgItem(dialog, id), &place);
+      heights.insert(place.bottom - place.top);
+    }
+    EXPECT_EQ(heights.size(), 1u);
     EndDialog(dialog, 0);
   });
 }
@@ -135,6 +156,7 @@ TEST_F(DialogsTest, KeepsTheOwnerDeafWhileItIsOpen) {
     platform::PostActivation(owner, true);
     m_desktop.RunUntilIdle();
     EXPECT_EQ(GetActiveWindow(), dialog);
+    platform::PostCloseRequest(owner);
     EndDialog(dialog, 1);
   });
   EXPECT_EQ(

@@ -1,6 +1,7 @@
 #include "tests/plugin/MainDialogTest.h"
 
 #include "platform/controls/ListBox.h"
+#include "platform/window/InputEvents.h"
 
 TEST_F(MainDialogTest, UploadsIntoAnAlbumThatIsThere) {
   m_host.Add("a.jpg");
@@ -69,6 +70,23 @@ TEST_F(MainDialogTest, MayGoWhileTheServiceIsSilent) {
   m_host.Add("a.jpg");
   m_service.isSlow = true;
   Run({[&] { return !m_service.TakeLog().empty(); }, [&] { DestroyWindow(*m_dialog); }});
+}
+
+TEST_F(MainDialogTest, AsksOnceWhetherToCancel) {
+  m_host.Add("a.jpg");
+  auto close = [&] { platform::PostCloseRequest(*m_dialog); };
+  auto isAsking = [&] { EXPECT_EQ(m_desktop.GetWindows().size(), 2u); };
+  Run({AlbumsAreThere(),
+       [&] {
+         m_service.isSlow = true;
+         SendMessageW(Item(IDC_ALBUMS), CB_SETCURSEL, 1, 0);
+       },
+       Click(IDC_UPLOAD), [&] { return m_service.TakeLog().find("a.jpg") != std::string::npos; },
+       [=] {
+         close();
+         close();
+       },
+       isAsking, close, isAsking, Press(VK_ESCAPE), [&] { m_service.isSlow = false; }, RunIsOver(), close});
 }
 
 TEST_F(MainDialogTest, CanBeUsedWithoutTheMouse) {
