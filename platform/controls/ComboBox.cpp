@@ -33,7 +33,10 @@ constexpr struct {
 
 class ComboBox : public Control {
  public:
-  using Control::Control;
+  // Scroll bars are meant for the list, which has its own.
+  explicit ComboBox(HWND window) : Control(window) {
+    SetWindowLongPtrW(window, GWL_STYLE, GetStyle() & ~(WS_VSCROLL | WS_HSCROLL));
+  }
   LRESULT Handle(UINT message, WPARAM wParam, LPARAM lParam) override;
 
  private:

@@ -373,9 +373,9 @@ class ComboBoxTest : public ControlsTest {
 };
 
 TEST_F(ComboBoxTest, ChoosesByMouse) {
-  HWND combo = AddCombo(CBS_DROPDOWNLIST | CBS_SORT, {u"b", u"c", u"a"});
+  HWND combo = AddCombo(CBS_DROPDOWNLIST | CBS_SORT | WS_VSCROLL, {u"b", u"c", u"a"});
   HWND list = Info(combo).hwndList;
-  m_desktop.Click(combo);
+  m_desktop.Click(combo, {137, 10});  // its last pixels
   EXPECT_EQ(Told(), "5:3 5:7 ") << "focus, drop down";
   EXPECT_TRUE(Send(combo, CB_GETDROPPEDSTATE));
   EXPECT_EQ(m_desktop.GetWindows().size(), 2u);
