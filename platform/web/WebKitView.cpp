@@ -45,6 +45,7 @@ WebKitView::WebKitView(GtkOverlay* window, HWND handle, WebViewListener& listene
   webkit_user_content_manager_add_script(content, script);
   webkit_user_script_unref(script);
 
+  Connect<&WebKitView::OnDownload>(webkit_web_view_get_context(m_view), "download-started", this);
   Connect<&WebKitView::OnInput>(m_view, "event", this);
   Connect<&WebKitView::OnDecision>(m_view, "decide-policy", this);
   Connect<&WebKitView::OnNewWindow>(m_view, "create", this);
@@ -65,6 +66,7 @@ WebKitView::WebKitView(GtkOverlay* window, HWND handle, WebViewListener& listene
 
 WebKitView::~WebKitView() {
   for (void* sender : {static_cast<void*>(m_window), static_cast<void*>(m_view),
+                       static_cast<void*>(webkit_web_view_get_context(m_view)),
                        static_cast<void*>(webkit_web_view_get_user_content_manager(m_view)),
                        static_cast<void*>(webkit_web_view_get_back_forward_list(m_view))})
     Disconnect(sender, this);
@@ -76,7 +78,10 @@ WebKitView::~WebKitView() {
 void WebKitView::Load(const std::string& address) {
   WebKitUserContentManager* content = webkit_web_view_get_user_content_manager(m_view);
   webkit_user_content_manager_remove_all_style_sheets(content);
-  if (!m_listener.GetPageOptions().hasScrollBars) {
+  PageOptions options = m_listener.GetPageOptions();
+  // Else a picture that falls on the page would replace it.
+  if (!options.takesDrops) gtk_drag_dest_unset(Widget());
+  if (!options.hasScrollBars) {
     WebKitUserStyleSheet* sheet = webkit_user_style_sheet_new("html, body { overflow: hidden !important }",
                                                               WEBKIT_USER_CONTENT_INJECT_TOP_FRAME,
                                                               WEBKIT_USER_STYLE_LEVEL_USER, nullptr, nullptr);

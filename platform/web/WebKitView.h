@@ -26,6 +26,8 @@ class WebKitView : public WebView {
   void TellAddress(bool evenIfKnown);
 
   bool OnPlace(GtkWidget* child, GdkRectangle* place);
+  // Nothing of a page is saved: nobody would see it arrive.
+  void OnDownload(WebKitDownload* download) { webkit_download_cancel(download); }
   bool OnInput(GdkEvent* event);
   bool OnDecision(WebKitPolicyDecision* decision, WebKitPolicyDecisionType kind);
   void OnResponse(WebKitPolicyDecision* decision);

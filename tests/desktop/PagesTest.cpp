@@ -1,5 +1,6 @@
 // Real pages in the browser of the module's dialogs.
 #include <gtest/gtest.h>
+#include <gtk/gtk.h>
 
 #include <algorithm>
 
@@ -99,6 +100,9 @@ class OnScreenPagesTest : public testing::Test {
                      "location.hash == \"#later\" ? window.close() : location.hash = \"later\"'>Done</div>")},
       {"/new", Page("<a href=/done target=_blank style='display: block; height: 50vh'>By a link</a>"
                     "<div style='height: 50vh' onclick='window.open(\"/start\")'>By a script</div>")},
+      {"/letter",
+       "HTTP/1.1 200 OK\r\nContent-Type: image/jpeg\r\nConnection: close\r\n"
+       "Content-Disposition: attachment; filename=unasked.jpg\r\n\r\nabc"},
       {"/secret", "HTTP/1.1 401 Unauthorized\r\nWWW-Authenticate: Basic realm=\"a\"\r\n\r\n"},
   }};
   Browser m_browser;
@@ -153,6 +157,40 @@ TEST_F(OnScreenPagesTest, ComeFromLocalFiles) {
   ASSERT_TRUE(Wrote("title Loading"));
   EXPECT_TRUE(m_browser.Has("at file://" + m_folder.path +
                             "/%E8%BD%BD%E5%85%A5%20page.htm?GOTO_URL=https://a/b?c=%20d&e"));
+}
+
+TEST_F(OnScreenPagesTest, SaveNothing) {
+  const char* downloads = g_get_user_special_dir(G_USER_DIRECTORY_DOWNLOAD);
+  std::string file = std::string(downloads ? downloads : g_get_home_dir()) + "/unasked.jpg";
+  Go(m_site.GetAddress("/letter"));
+  ASSERT_TRUE(Wrote("ends"));
+  GoAndWait("/start");
+  EXPECT_FALSE(std::filesystem::remove(file));
+}
+
+// Somebody drags a file out of another window. The page doesn't even ask what it is.
+TEST_F(OnScreenPagesTest, TakeNoFilesThatFallOnThem) {
+  GtkWidget *other = gtk_window_new(GTK_WINDOW_TOPLEVEL), *file = gtk_button_new();
+  gtk_container_add(GTK_CONTAINER(other), file);
+  gtk_window_resize(GTK_WINDOW(other), 200, 100);
+  gtk_window_move(GTK_WINDOW(other), 800, 100);
+  gtk_drag_source_set(file, GDK_BUTTON1_MASK, nullptr, 0, GDK_ACTION_COPY);
+  gtk_drag_source_add_uri_targets(file);
+  bool wasAsked = false, isOver = false;
+  auto onAsked =
+      +[](GtkWidget*, GdkDragContext*, GtkSelectionData*, guint, guint, bool* asked) { *asked = true; };
+  auto onEnd = +[](GtkWidget*, GdkDragContext*, bool* over) { *over = true; };
+  g_signal_connect(file, "drag-data-get", G_CALLBACK(onAsked), &wasAsked);
+  g_signal_connect(file, "drag-end", G_CALLBACK(onEnd), &isOver);
+  gtk_widget_show_all(other);
+
+  GoAndWait("/start");
+  Use({"mousemove", "900", "150", "mousedown", "1"});
+  for (auto x : {"880", "700", "300", "290"}) Use({"mousemove", x, "250", "sleep", "0.2"});
+  Use({"mouseup", "1"});
+  EXPECT_TRUE(WaitUntil([&] { return isOver; }));
+  EXPECT_FALSE(wasAsked);
+  gtk_widget_destroy(other);
 }
 
 }  // namespace
