@@ -9,6 +9,7 @@
 #include "platform/controls/ListView.h"
 #include "platform/controls/SoftShapes.h"
 #include "platform/controls/Static.h"
+#include "platform/dialog/Dialogs.h"
 #include "platform/dialog/ModalLoop.h"
 #include "platform/gdi/Blits.h"
 #include "platform/gdi/Brushes.h"
@@ -56,8 +57,8 @@ CPhotoWindow::CPhotoWindow(CUploaderModule& uploader, const std::vector<std::str
   if (!m_window) throw std::runtime_error("the window can't be shown");
   AddControls();
   Arrange();
+  m_focus = GetDlgItem(m_window, kUpload);
   ShowWindow(m_window, SW_SHOW);
-  SetFocus(GetDlgItem(m_window, kUpload));
   m_reader = std::thread([this] { ReadThumbnails(); });
 }
 
@@ -69,7 +70,9 @@ CPhotoWindow::~CPhotoWindow() {
 }
 
 void CPhotoWindow::Run() {
-  platform::RunModal([this] { return m_isOver.load(); });
+  MSG message;
+  while (!m_isOver && GetMessageW(&message, nullptr, 0, 0) > 0)
+    if (!IsDialogMessageW(m_window, &message)) platform::HandleMessage(message);
 }
 
 void CPhotoWindow::AddControls() {
@@ -85,9 +88,9 @@ void CPhotoWindow::AddControls() {
   };
   m_list = add(kList, WC_LISTVIEWW, u"", WS_TABSTOP | LVS_ICON);
   add(kCount, u"Static", platform::Utf16(std::to_string(m_photos.size())) + u" 张照片", SS_LEFT);
-  add(kHelp, u"Button", u"帮助", WS_TABSTOP | BS_PUSHBUTTON);
-  add(kAbout, u"Button", u"关于", WS_TABSTOP | BS_PUSHBUTTON);
   add(kUpload, u"Button", m_uploader.GetMenuText(), WS_TABSTOP | BS_DEFPUSHBUTTON);
+  add(kAbout, u"Button", u"关于", WS_TABSTOP | BS_PUSHBUTTON);
+  add(kHelp, u"Button", u"帮助", WS_TABSTOP | BS_PUSHBUTTON);
 
   SendMessageW(m_list, LVM_SETICONSPACING, 0, MAKELPARAM(Scaled(kCellWidth), Scaled(kCellHeight)));
   LVITEMW item = {};
@@ -175,6 +178,13 @@ LRESULT CPhotoWindow::Handle(UINT message, WPARAM wParam, LPARAM lParam) {
       if (m_list) Arrange();
       return 0;
     case WM_CLOSE: m_isOver = true; return 0;
+    case WM_ACTIVATE:
+      if (LOWORD(wParam) != WA_INACTIVE)
+        SetFocus(m_focus);
+      else if (IsChild(m_window, GetFocus()))
+        m_focus = GetFocus();
+      return 0;
+    case DM_GETDEFID: return MAKELPARAM(kUpload, DC_HASDEFID);
     case kThumbnailRead: SendMessageW(m_list, LVM_REDRAWITEMS, wParam, static_cast<LPARAM>(wParam)); return 0;
     case WM_NOTIFY:
       if (reinterpret_cast<const NMHDR*>(lParam)->code == NM_CUSTOMDRAW)

@@ -40,6 +40,7 @@ class CPhotoWindow {
   CUploaderModule& m_uploader;
   CSelection m_selection;
   HWND m_window = nullptr, m_list = nullptr;
+  HWND m_focus = nullptr;  // what has the keyboard, or had it when the window was last active
   HFONT m_font = nullptr;
   std::mutex m_lock;  // for the thumbnails
   std::vector<Photo> m_photos;

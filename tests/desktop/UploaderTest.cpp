@@ -111,9 +111,19 @@ TEST_F(OnScreenUploaderTest, StopsWhenTheUserDeclines) {
   AddPhoto("a.jpg");
   ClickUpload();
   Answer(false);
+  // The keyboard is where it was, and goes from there to the photos.
+  for (std::vector<std::string> keys :
+       {std::vector<std::string>{"key", "space"}, {"key", "shift+Tab", "Return"}}) {
+    m_user.Do("press " + keys.back(), [=, this] {
+      if (!m_user.FindText("上载到 Facebook...")) return false;
+      tests::UseAtOnce(keys);
+      return true;
+    });
+    Answer(false);
+  }
   m_user.Do("be back", [this] { return m_user.FindText("上载到 Facebook...") != nullptr; }).Close();
   Run();
-  EXPECT_EQ(TakeCalls(), "sign-in sign-in signed-in");
+  EXPECT_EQ(TakeCalls(), "sign-in sign-in signed-in sign-in sign-in signed-in sign-in sign-in signed-in");
   EXPECT_TRUE(LoadToken().empty());
 }
 
