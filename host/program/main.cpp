@@ -9,12 +9,12 @@
 #include <stdexcept>
 
 #include "host/program/MemoryRun.h"
+#include "host/program/OwnService.h"
 #include "host/program/PhotoWindow.h"
 #include "host/program/SamplePhotos.h"
 #include "host/program/Settings.h"
 #include "host/program/UploaderModule.h"
 #include "host/service/PhotoService.h"
-#include "platform/Setup.h"
 #include "platform/desktop/Desktop.h"
 
 namespace {
@@ -35,25 +35,6 @@ std::vector<std::string> FindPhotos(int count, char** arguments) {
   return photos.empty() ? MakeSamplePhotos(GetDataFolder() + "/samples") : photos;
 }
 
-// On this machine, with a registry and a data folder for its runs alone: no other service's token gets there.
-std::unique_ptr<PhotoService> StartOwnService() {
-  std::string folder = GetDataFolder() + "/local";
-  std::filesystem::create_directories(folder + "/albums");
-  platform::SetRegistryFile(folder + "/registry.db");
-  auto service = std::make_unique<PhotoService>(folder + "/albums");
-  service->Start();
-  std::string host = service->GetHost();
-  StoreSettings({.apiHost = host,
-                 .webHost = host,
-                 .clientId = "1",
-                 .trustedHost = "localhost",
-                 .trustedCertificate = service->GetCertificateFile()});
-  const char* others = std::getenv("no_proxy");
-  setenv("no_proxy", (std::string(others ? others : "") + ",localhost").c_str(), 1);
-  std::printf("What arrives lies in %s/albums\n", folder.c_str());
-  return service;
-}
-
 int Run(int count, char** arguments) {
   std::vector<std::string> photos = FindPhotos(count, arguments);
   HostSettings settings;
@@ -62,7 +43,7 @@ int Run(int count, char** arguments) {
     StoreSettings(settings);
     std::printf("The photo service is %s, as %s says\n", settings.webHost.c_str(), GetSettingsFile().c_str());
   } else {
-    service = StartOwnService();
+    service = StartOwnService(GetDataFolder());
   }
 
   std::string folder = std::filesystem::read_symlink("/proc/self/exe").parent_path();

@@ -1,6 +1,9 @@
 #include "host/service/PhotoStore.h"
 
+#include <fcntl.h>
 #include <json/json.h>
+#include <sys/file.h>
+#include <unistd.h>
 
 #include <algorithm>
 #include <filesystem>
@@ -93,6 +96,11 @@ static ServiceAlbum ReadAlbum(const fs::path& folder) {
 
 CPhotoStore::CPhotoStore(std::string folder) : m_strFolder(std::move(folder)) {
   fs::create_directories(m_strFolder);
+  m_inUse = open((m_strFolder + "/.lock").c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600);
+  if (flock(m_inUse, LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK) {
+    close(m_inUse);
+    throw FolderInUse(m_strFolder);
+  }
   for (auto& entry : fs::directory_iterator(m_strFolder)) {
     if (!fs::exists(entry.path() / "album.json")) continue;
     try {
@@ -103,6 +111,8 @@ CPhotoStore::CPhotoStore(std::string folder) : m_strFolder(std::move(folder)) {
   }
   std::sort(m_albums.begin(), m_albums.end(), [](auto& a, auto& b) { return a.folder < b.folder; });
 }
+
+CPhotoStore::~CPhotoStore() { close(m_inUse); }
 
 std::vector<ServiceAlbum> CPhotoStore::GetAlbums() const {
   std::lock_guard guard(m_lock);

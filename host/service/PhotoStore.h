@@ -4,6 +4,7 @@
 
 #include <mutex>
 #include <optional>
+#include <stdexcept>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -23,9 +24,17 @@ struct ServiceAlbum {
   std::string folder = {};  // given by the service
 };
 
+// Another service keeps its albums there. Two would write over each other's lists.
+struct FolderInUse : std::runtime_error {
+  explicit FolderInUse(const std::string& folder) : runtime_error(folder + " belongs to another service") {}
+};
+
 class CPhotoStore {
  public:
+  // Throws FolderInUse.
   explicit CPhotoStore(std::string folder);
+  ~CPhotoStore();
+  CPhotoStore(const CPhotoStore&) = delete;
 
   std::vector<ServiceAlbum> GetAlbums() const;
   std::optional<ServiceAlbum> FindAlbum(const std::string& id) const;
@@ -36,6 +45,7 @@ class CPhotoStore {
 
  private:
   std::string m_strFolder;
+  int m_inUse = -1;  // a locked file
   mutable std::mutex m_lock;
   std::vector<ServiceAlbum> m_albums;
 };

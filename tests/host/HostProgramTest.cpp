@@ -4,11 +4,15 @@
 #include "host/decoder/Failure.h"
 #include "host/program/HostFunctions.h"
 #include "host/program/HostPicture.h"
+#include "host/program/OwnService.h"
 #include "host/program/Settings.h"
 #include "host/program/WriteJpeg.h"
+#include "host/service/PhotoService.h"
 #include "platform/GlobalMemory.h"
+#include "platform/Setup.h"
 #include "platform/Unicode.h"
 #include "platform/gdi/BitmapHeaders.h"
+#include "plugin/service/ServiceSettings.h"
 #include "tests/host/StandardDecoderTest.h"
 
 namespace {
@@ -139,6 +143,19 @@ TEST_F(HostProgramTest, TheSettingsFileNamesTheService) {
   EXPECT_TRUE(ReadSettings(file, settings));
   EXPECT_EQ(settings.apiHost + " " + settings.webHost + " " + settings.clientId,
             "graph.example www.example:8443 42");
+}
+
+TEST_F(HostProgramTest, TwoAtOnceHaveAServiceEach) {
+  auto first = StartOwnService(m_folder.path), second = StartOwnService(m_folder.path);
+  EXPECT_NE(first->GetCertificateFile(), second->GetCertificateFile());
+  // What the first one's uploader reads, whenever it does.
+  platform::SetRegistryFile(m_folder.path + "/local/registry.db");
+  ReloadServiceSettings();
+  EXPECT_EQ(platform::Utf8(GetServiceSettings().apiHost), first->GetHost());
+  const std::string file = first->GetCertificateFile();
+  first.reset();
+  EXPECT_EQ(StartOwnService(m_folder.path)->GetCertificateFile(), file);
+  platform::SetRegistryFile("");
 }
 
 }  // namespace

@@ -124,4 +124,27 @@ TEST_F(SignInTest, ATokenCountsWhileTwoHoursAreLeft) {
   EXPECT_EQ(platform::Utf8(LoadToken()), "new");
 }
 
+TEST_F(SignInTest, ATokenGoesToNobodyElse) {
+  auto use = [](const char* api, const char* web) {
+    CRegistryKey key(HKEY_CURRENT_USER, kServiceKey);
+    key.SetString(u"api_host", platform::Utf16(api).c_str());
+    key.SetString(u"web_host", platform::Utf16(web).c_str());
+    ReloadServiceSettings();
+  };
+  use("localhost:8000", "[::1]:8000");
+  SaveToken(u"9000", u"T");
+  const struct {
+    const char *api, *web;
+    bool hasToken;
+  } rows[] = {{"other.example", "[::1]:8000", false},
+              {"localhost:8000", "[::2]:8000", false},
+              {"localhost", "localhost", false},
+              {"Localhost:9000", "[::1]", true}};
+  for (const auto& row : rows) {
+    use(row.api, row.web);
+    EXPECT_EQ(HasValidStoredToken(), row.hasToken) << row.api;
+    EXPECT_EQ(!LoadToken().empty(), row.hasToken) << row.api;
+  }
+}
+
 }  // namespace

@@ -14,6 +14,7 @@
 #include "host/program/WriteJpeg.h"
 #include "host/service/PhotoService.h"
 #include "platform/Setup.h"
+#include "plugin/service/ServiceSettings.h"
 #include "tests/TempFolder.h"
 
 class ScenarioTest : public testing::Test {
@@ -29,6 +30,7 @@ class ScenarioTest : public testing::Test {
                    .clientId = "1",
                    .trustedHost = "localhost",
                    .trustedCertificate = m_service.GetCertificateFile()});
+    ReloadServiceSettings();
   }
   ~ScenarioTest() override {
     unsetenv("TMPDIR");

@@ -4,6 +4,7 @@
 #include <cstring>
 #include <ctime>
 
+#include "platform/CaseFold.h"
 #include "platform/DataProtection.h"
 #include "platform/Errors.h"
 #include "platform/GlobalMemory.h"
@@ -13,6 +14,7 @@
 
 static constexpr char16_t kToken[] = u"access_token";
 static constexpr char16_t kExpiry[] = u"expire_in";
+static constexpr char16_t kHosts[] = u"token_hosts";
 static constexpr int64_t kLeastLifetime = 7200;
 
 std::unique_ptr<CRegistryKey> OpenTokenStoreKey() {
@@ -40,8 +42,20 @@ static bool ReadText(const CRegistryKey& key, const char16_t* name, std::u16stri
   return stored != nullptr;
 }
 
-// The value as it was written, or, from another build, as plain text.
+// Whom the user signs in to. The port doesn't count: a service on this machine has another at each start.
+static std::u16string GetHosts() {
+  std::u16string hosts;
+  for (const std::u16string& host : {GetServiceSettings().apiHost, GetServiceSettings().webHost}) {
+    size_t port = host.find(u':', host.find(u']') + 1);
+    hosts += platform::FoldCase(host.substr(0, port)) + u' ';
+  }
+  return hosts;
+}
+
+// The value as it was written, or, from another build, as plain text. None when it was made for other hosts:
+// it would open the user's albums to them. Other builds don't say whom theirs is for.
 static bool ReadToken(const CRegistryKey& key, std::u16string& token) {
+  if (std::u16string hosts; ReadText(key, kHosts, hosts) && hosts != GetHosts()) return false;
   DWORD type = 0, size = 0;
   if (key.QueryValueEx(kToken, &type, nullptr, &size) != ERROR_SUCCESS) return false;
   if (type != REG_BINARY) return ReadText(key, kToken, token);
@@ -76,6 +90,8 @@ int SaveToken(const std::u16string& expiresIn, const std::u16string& token) {
   // Unprotected it would be open to whoever reads the registry's file.
   if (!CryptProtectData(&plain, nullptr, nullptr, nullptr, nullptr, CRYPTPROTECT_UI_FORBIDDEN, &secret))
     return 0;
+  DeleteToken();
+  key->SetString(kHosts, GetHosts().c_str());
   key->SetBinary(kToken, secret.pbData, secret.cbData);
   LocalFree(secret.pbData);
   key->SetString(kExpiry, ExpiryText(expiresIn).c_str());
@@ -92,6 +108,7 @@ void DeleteToken() {
   auto key = OpenTokenStoreKey();
   key->DeleteValue(kToken);
   key->DeleteValue(kExpiry);
+  key->DeleteValue(kHosts);
 }
 
 static CRegistryKey OpenSettings() { return {*OpenTokenStoreKey(), u"DefaultSettings"}; }

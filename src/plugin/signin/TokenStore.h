@@ -13,6 +13,7 @@ std::unique_ptr<CRegistryKey> OpenTokenStoreKey();
 bool HasValidStoredToken();
 // Both as the sign-in gives them; `expiresIn` counts seconds from now. 0 when one is missing.
 int SaveToken(const std::u16string& expiresIn, const std::u16string& token);
+// Empty without one for the service that is set now.
 std::u16string LoadToken();
 void DeleteToken();
 
