@@ -63,6 +63,7 @@ struct POINT {
 };
 struct SIZE {
   LONG cx, cy;
+  bool operator==(const SIZE&) const = default;
 };
 struct RECT {
   LONG left, top, right, bottom;

@@ -11,14 +11,8 @@ namespace {
 
 class Resample : public ImagingTest {};
 
-CResampleParams Params(const ResampleFields& fields) {
-  CResampleParams params;
-  static_cast<ResampleFields&>(params) = fields;
-  return params;
-}
-
 CDIBHandle Scale(const CDIBHandle& source, const ResampleFields& fields) {
-  CResampleParams params = Params(fields);
+  CResampleParams params(fields);
   params.m_bConvertFormat = false;
   return CResample().Run(source, &params);
 }
@@ -243,7 +237,7 @@ TEST_F(Resample, RefusesWhatItCannotFill) {
       {"indices into colours", image1, NewDIB({10, 10}), {.width = 10, .height = 10}, true},
   };
   for (auto& r : rows) {
-    CResampleParams params = Params(r.fields);
+    CResampleParams params(r.fields);
     params.m_bConvertFormat = false;
     params.m_dibOutput = r.preset;
     CDIBHandle result = CResample().Run(r.source, &params);
@@ -255,7 +249,7 @@ TEST_F(Resample, RefusesWhatItCannotFill) {
 TEST_F(Resample, SourcesOfOtherFormatsComeBackInTheirOwn) {
   for (DIBShape shape : {DIBShape{40, 30, 1}, DIBShape{40, 30, 16}, DIBShape{40, 30, 16, 0, nullptr, true}}) {
     CDIBHandle source = MakePattern(shape);
-    CResampleParams params = Params({.width = 20, .height = 15});
+    CResampleParams params({.width = 20, .height = 15});
     CDIBHandle result = CResample().Run(source, &params);
     ASSERT_TRUE(result) << shape.bits;
     EXPECT_EQ(result->GetPixelFormat(), source->GetPixelFormat());
@@ -271,7 +265,7 @@ TEST_F(Resample, TellsItsShareOfTheWorkAndStopsWhenAsked) {
   };
   auto stop = [](void*, int32_t, int32_t) { return 0; };
   CDIBHandle source = MakePattern({.width = 600, .height = 400});
-  CResampleParams params = Params({.width = 300, .height = 200});
+  CResampleParams params({.width = 300, .height = 200});
   params.m_dProgressStart = 0.25, params.m_dProgressEnd = 0.75;
   params.m_pProgressContext = &heard;
   params.m_pfnProgress = listen;

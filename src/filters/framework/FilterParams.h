@@ -43,11 +43,22 @@ class CFilterParams : public FilterSettings {
 
 // The base of a parameter class: `Fields` is a record with defaults and a comparison, and all else follows.
 //   struct GammaFields { double m_dGamma = 1; bool operator==(const GammaFields&) const = default; };
-//   class CGammaParams : public TFilterParams<CGammaParams, GammaFields> {};
+//   class CGammaParams : public TFilterParams<CGammaParams, GammaFields> {
+//    public:
+//     using TFilterParams::TFilterParams;  // CGammaParams params({.m_dGamma = 2.2});
+//   };
 // Two objects are equal when these fields are, whoever listens to their progress.
 template <class Params, class Fields>
 class TFilterParams : public CFilterParams, public Fields {
  public:
+  using FieldsRecord = Fields;
+
+  TFilterParams() = default;
+  explicit TFilterParams(const Fields& fields) : Fields(fields) {}
+
+  // For records that hold a parameter object.
+  bool operator==(const TFilterParams& other) const { return IsEqual(&other); }
+
   bool IsEqual(const CFilterParams* other) const override {
     auto* same = dynamic_cast<const Params*>(other);
     return same && static_cast<const Fields&>(*this) == static_cast<const Fields&>(*same);

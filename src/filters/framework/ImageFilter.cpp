@@ -8,6 +8,7 @@
 #include "foundation/ResourceStrings.h"
 #include "imaging/core/ConvertDIB.h"
 #include "imaging/core/DIBFactory.h"
+#include "imaging/core/GreyRamp.h"
 #include "imaging/processing/AlphaChannel.h"
 #include "platform/Debug.h"
 #include "platform/Format.h"
@@ -18,7 +19,8 @@ CDIBHandle CImageFilter::Run(const CDIBHandle& source, const CFilterParams* para
   CDIBHandle result;
   try {
     auto factory = CDIBFactory::GetInstance();
-    if (source.IsNull()) return {};
+    if (source.IsNull() || !AcceptsParams(params)) return {};
+    if (source->GetWidth() < 1 || source->GetHeight() < 1) return {};
 
     CDIBHandle working = source;
     bool converted = params->m_bConvertFormat && !IsFormatSupported(source->GetPixelFormat(), params);
@@ -30,7 +32,7 @@ CDIBHandle CImageFilter::Run(const CDIBHandle& source, const CFilterParams* para
                       ((converted && !working->HasAlpha()) || !SupportsAlpha(params));
 
     // A way over the graphics processor would branch off here.
-    result = Process(working, params);
+    result = ProcessSource(working, params);
     working.Release();
     // Palettes take the colours of the result, as many as they can name.
     if (converted && result)
@@ -50,12 +52,37 @@ CDIBHandle CImageFilter::Run(const CDIBHandle& source, const CFilterParams* para
   return result;
 }
 
+CDIBHandle CImageFilter::ProcessSource(const CDIBHandle& source, const CFilterParams* params) {
+  struct Holder {
+    CImageFilter& filter;
+    ~Holder() { filter.ReleaseSource(); }
+  } holder{*this};
+  bool isOrdered = m_bDirectGreys && source->GetPixelFormat() == kFormatGrey8;
+  m_dibSource = isOrdered ? MakeGreysDirect(source) : source;
+  return m_dibSource ? Process(CDIBHandle(m_dibSource), params) : CDIBHandle();
+}
+
+CDIBHandle CImageFilter::MakeOutput(const CDIBHandle& source, const CFilterParams* params,
+                                    bool takesPreset) const {
+  DIBShape shape = GetOutputShape(source, params);
+  if (shape.width < 1 || shape.height < 1) return {};
+  if (!takesPreset || !params->m_dibOutput) return NewDIB(shape);
+  return params->m_dibOutput->HasShape(shape) ? params->m_dibOutput : CDIBHandle();
+}
+
 bool CImageFilter::IsFormatSupported(int format, const CFilterParams* /*params*/) const {
   return std::find(m_vecFormats.begin(), m_vecFormats.end(), format) != m_vecFormats.end();
 }
 
 SIZE CImageFilter::GetOutputSize(const CDIBHandle& source, const CFilterParams* /*params*/) const {
   return source->GetSize();
+}
+
+DIBShape CImageFilter::GetOutputShape(const CDIBHandle& source, const CFilterParams* params) const {
+  DIBShape shape = source->GetShape();
+  SIZE size = GetOutputSize(source, params);
+  shape.width = size.cx, shape.height = size.cy;
+  return shape;
 }
 
 bool CImageFilter::SupportsAlpha(const CFilterParams* params) const {
@@ -73,7 +100,7 @@ bool CImageFilter::ProcessAlphaSeparately(const CDIBHandle& source, const CDIBHa
   CDIBHandle plane = SplitAlphaChannel(source);
   if (plane && !IsFormatSupported(plane->GetPixelFormat(), params))
     plane = ConvertToSupportedFormat(plane, params);
-  if (plane) plane = Process(plane, params);
+  if (plane) plane = ProcessSource(plane, params);
   if (plane && !plane->IsGrey())
     plane = ConvertDIBToFormat(plane, result->Is16BitPerChannel() ? kFormatGrey16 : kFormatGrey8);
   return plane && MergeAlphaChannel(plane, result);

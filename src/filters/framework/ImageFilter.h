@@ -20,7 +20,8 @@ class CImageFilter {
   virtual ~CImageFilter() = default;
 
   // Brings the source into a format that the filter knows, filters it and brings the result back; empty when
-  // it fails or the callback stops it. One object serves one run at a time.
+  // it fails, the parameters are another filter's, or the callback stops it. One object serves one run at a
+  // time.
   CDIBHandle Run(const CDIBHandle& source, const CFilterParams* params);
 
   // Runs with one thread, two and so on, and writes the times to the debugger.
@@ -28,14 +29,13 @@ class CImageFilter {
 
   std::u16string GetName() const;  // as users read it; empty without a text
 
-  // The filter's work. Only the runner calls it.
-  virtual CDIBHandle Process(const CDIBHandle& source, const CFilterParams* params) = 0;
-
   virtual bool IsFormatSupported(int format, const CFilterParams* params) const;
   virtual int GetFilterID() const { return 0; }            // by which a worker thread builds the filter anew
   virtual bool SupportsThreads() const { return false; }   // whether it may
   virtual bool SupportsRowRange() const { return false; }  // whether Process honours the band of rows
   virtual SIZE GetOutputSize(const CDIBHandle& source, const CFilterParams* params) const;
+  // What the result is to be: the source's kind of image, in the size of GetOutputSize.
+  virtual DIBShape GetOutputShape(const CDIBHandle& source, const CFilterParams* params) const;
   virtual int GetNameID() const { return 8134; }
   virtual bool SupportsAlpha(const CFilterParams* params) const;
   // The rows above and below a strip that its own rows depend on.
@@ -45,11 +45,25 @@ class CImageFilter {
   // Filters the source's alpha channel as a grey image and writes it into the result.
   virtual bool ProcessAlphaSeparately(const CDIBHandle& source, const CDIBHandle& result,
                                       const CFilterParams* params);
+  virtual void ReleaseSource() { m_dibSource.Release(); }
+  virtual bool AcceptsParams(const CFilterParams* params) const { return params != nullptr; }
 
  protected:
+  // The filter's work. Only the runner calls it, and holds the source in m_dibSource meanwhile.
+  virtual CDIBHandle Process(const CDIBHandle& source, const CFilterParams* params) = 0;
+
+  // An image of the shape that the result is to have; the preset one where the filter takes it. Empty when
+  // that doesn't fit.
+  CDIBHandle MakeOutput(const CDIBHandle& source, const CFilterParams* params, bool takesPreset) const;
+
   int GetThreadCountImpl() const;  // the processors, at most m_nMaxThreads
 
   std::vector<int> m_vecFormats = {kFormat24};
   FilterAlphaMode m_nAlphaMode = kAlphaCopy;
-  int m_nMaxThreads = -1;  // -1: no limit
+  int m_nMaxThreads = -1;       // -1: no limit
+  bool m_bDirectGreys = false;  // 8-bit greys are to come as their values, whatever their table
+  CDIBHandle m_dibSource;       // what is being filtered
+
+ private:
+  CDIBHandle ProcessSource(const CDIBHandle& source, const CFilterParams* params);
 };

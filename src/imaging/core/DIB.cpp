@@ -288,6 +288,11 @@ HGLOBAL CDIB::CopyToGlobal() const {
   return block;
 }
 
+bool CDIB::HasShape(const DIBShape& shape) const {
+  return GetWidth() == shape.width && GetHeight() == shape.height && GetBitCount() == shape.bits &&
+         (shape.bits != 16 || shape.grey16 == (GetPixelFormat() == kFormatGrey16));
+}
+
 DIBShape CDIB::GetShape() const {
   return {.width = GetWidth(),
           .height = GetHeight(),

@@ -105,6 +105,8 @@ class CDIB {
 
   // The shape of an image that would hold the same kind of pixels.
   DIBShape GetShape() const;
+  // Whether size, depth and kind of pixels are those; the colours don't count.
+  bool HasShape(const DIBShape& shape) const;
 
  private:
   friend class CDIBFactory;

@@ -34,12 +34,11 @@ int CDIBFactory::Shutdown() {
 
 CDIBFactoryHandle CDIBFactory::GetInstance() { return CDIBFactoryHandle(s_instance.load()); }
 
-static bool IsShape(const CDIB& dib, const DIBShape& shape) {
-  return dib.GetWidth() == shape.width && dib.GetHeight() == shape.height && dib.GetBitCount() == shape.bits;
-}
-
 static DIBShape ShapeOf(const BITMAPINFOHEADER& header) {
-  return {.width = std::abs(header.biWidth), .height = std::abs(header.biHeight), .bits = header.biBitCount};
+  return {.width = std::abs(header.biWidth),
+          .height = std::abs(header.biHeight),
+          .bits = header.biBitCount,
+          .grey16 = header.biCompression == kCompressionGrey16};
 }
 
 // What the registry knows about the memory: the image of that shape, else the owner, else nothing.
@@ -49,7 +48,7 @@ CDIBHandle CDIBFactory::FindOnMemory(const void* memory, const DIBShape& shape) 
   auto record = m_memory.find(memory);
   if (record == m_memory.end()) return {};
   const std::vector<Block*>& blocks = record->second;
-  auto same = std::find_if(blocks.begin(), blocks.end(), [&](Block* b) { return IsShape(*b->dib, shape); });
+  auto same = std::find_if(blocks.begin(), blocks.end(), [&](Block* b) { return b->dib->HasShape(shape); });
   return CDIBHandle(same == blocks.end() ? blocks.front() : *same);
 }
 
@@ -60,7 +59,7 @@ CDIBHandle CDIBFactory::Register(std::unique_ptr<CDIB> dib, bool owned) {
     // Somebody owns this memory already.
     owned = false;
     dib->m_ownsMemory = false;
-    if (IsShape(*known, dib->GetShape())) return known;
+    if (known->HasShape(dib->GetShape())) return known;
     dib->m_parent = known;
   }
   CDIBHandle handle(dib.get());
@@ -108,7 +107,7 @@ CDIBHandle CDIBFactory::GetDIBUnowned(const DIBShape& shape, BYTE* memory) {
 
 CDIBHandle CDIBFactory::Make(const DIBShape& shape, const Memory& memory, DWORD userFlags) {
   if (CDIBHandle known = FindOnMemory(memory.bits, shape)) {
-    return IsShape(*known, shape) ? known : GetViewDIB(shape, known, 0);
+    return known->HasShape(shape) ? known : GetViewDIB(shape, known, 0);
   }
   return Answer([&]() -> CDIBHandle {
     std::unique_ptr<CDIB> dib(new CDIB);
@@ -139,7 +138,7 @@ CDIBHandle CDIBFactory::GetDIBForMemoryUnowned(BITMAPINFOHEADER* header, BYTE* m
 CDIBHandle CDIBFactory::MakeForHeader(BITMAPINFOHEADER* header, BYTE* memory, bool owned) {
   if (!memory) return {};
   CDIBHandle known = FindOnMemory(memory, ShapeOf(*header));
-  if (known && IsShape(*known, ShapeOf(*header))) {
+  if (known && known->HasShape(ShapeOf(*header))) {
     if (known->GetInfoHeader() != header) delete[] reinterpret_cast<BYTE*>(header);
     return known;
   }

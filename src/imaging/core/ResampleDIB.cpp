@@ -51,10 +51,8 @@ CDIBHandle ResampleDIB(const CDIBHandle& source, SIZE size, int method, FilterPr
   if (!grows && method != kResizeResample && canAverage)
     return Average(source, size, method == kResizeSharpened, {callback, context});
 
-  CResampleParams params;
-  params.width = size.cx, params.height = size.cy;
-  params.method = resampleMethod;
-  params.allowSimd64 = allowSimd64;
+  CResampleParams params(
+      {.width = size.cx, .height = size.cy, .method = resampleMethod, .allowSimd64 = allowSimd64});
   params.m_pfnProgress = callback;
   params.m_pProgressContext = context;
   return CResample().Run(source, &params);

@@ -111,24 +111,24 @@ void MakePaletteGrey(const CDIB& dib) {
 
 }  // namespace
 
-bool ResampleWithKernel(const CDIBHandle& source, const CDIBHandle& output, const CResampleParams& params) {
+bool ResampleWithKernel(const CDIBHandle& source, const CDIB& output, const CResampleParams& params) {
   int bits = source->GetBitCount();
-  if (output->GetBitCount() == 24 && bits <= 16) {
+  if (output.GetBitCount() == 24 && bits <= 16) {
     CDIBHandle colors = ConvertDIBToFormat(source, kFormat24);
     return colors && ResampleWithKernel(colors, output, params);
   }
   DIBPixelFormat format = source->GetPixelFormat();
-  if (bits < 8 || bits != output->GetBitCount()) return false;
-  if (format == kFormat555 || output->GetPixelFormat() == kFormat555) return false;
+  if (bits < 8 || bits != output.GetBitCount()) return false;
+  if (format == kFormat555 || output.GetPixelFormat() == kFormat555) return false;
   DWORD layout = source->GetInfoHeader()->biCompression;
   if (bits != 32 && layout != 0 && layout != kCompressionGrey16 && layout != kCompressionWide) return false;
 
-  if (bits == 8) MakePaletteGrey(*output);
-  int width = output->GetWidth(), height = output->GetHeight();
+  if (bits == 8) MakePaletteGrey(output);
+  int width = output.GetWidth(), height = output.GetHeight();
   auto [kernel, support] = ChooseKernel(params.method, width, height);
   ContributionTable down({height, source->GetHeight(), kernel, support});
   Job job = {.source = *source,
-             .output = *output,
+             .output = output,
              .singlePrecision = params.allowSimd64,
              .across = {width, source->GetWidth(), kernel, support},
              .down = down,

@@ -7,4 +7,4 @@ class CResampleParams;
 
 // Fills the whole output, which has the source's format or, for a source of indices or 5-5-5 colours, 24
 // bits. False when the formats don't fit or the callback stops it.
-bool ResampleWithKernel(const CDIBHandle& source, const CDIBHandle& output, const CResampleParams& params);
+bool ResampleWithKernel(const CDIBHandle& source, const CDIB& output, const CResampleParams& params);

@@ -6,15 +6,10 @@
 #include "foundation/FeatureTable.h"
 #include "imaging/core/ConvertDIB.h"
 #include "imaging/core/DIBFactory.h"
-#include "imaging/core/GreyRamp.h"
 #include "imaging/core/ParallelRows.h"
 #include "imaging/processing/KernelResampler.h"
 
 static constexpr int kFeatureFilterAlpha = 94;
-
-static const CResampleParams& ResampleParams(const CFilterParams* params) {
-  return static_cast<const CResampleParams&>(*params);
-}
 
 // By the depth that an image of the source's kind would take.
 static bool FitsMemory(const CDIB& source, int64_t width, int64_t height) {
@@ -57,51 +52,45 @@ static CDIBHandle ResampleNearestGrey(const CDIBHandle& source, const CResampleP
   return done ? output : CDIBHandle();
 }
 
-CResample::CResample() {
-  m_vecFormats = {kFormatGrey8, kFormat24, kFormat32, kFormat64};
-  m_nAlphaMode = kAlphaSeparate;
-  m_nMaxThreads = 2;
-}
-
-CDIBHandle CResample::Process(const CDIBHandle& anySource, const CFilterParams* filterParams) {
-  const CResampleParams& params = ResampleParams(filterParams);
+CDIBHandle CResample::Process(const CDIBHandle& source, const CFilterParams* filterParams) {
+  const CResampleParams& params = Own(filterParams);
   if (params.width < 1 || params.height < 1) return {};
-  if (anySource->GetWidth() < 1 || anySource->GetHeight() < 1) return {};
-  CDIBHandle source = anySource->GetPixelFormat() == kFormatGrey8 ? MakeGreysDirect(anySource) : anySource;
-  if (!source) return {};
   if (params.method == kResampleNearestGrey && source->GetPixelFormat() == kFormatGrey8)
     return ResampleNearestGrey(source, params);
   if (params.method == kResampleSeparable && params.width >= 8 && params.height >= 8)
     return {};  // its arithmetic isn't part of the library yet
-  if (!FitsMemory(*source, params.width, params.height)) return {};
+  return FitsMemory(*source, params.width, params.height) ? TFilter::Process(source, filterParams)
+                                                          : CDIBHandle();
+}
 
-  CDIBHandle output = params.m_dibOutput;
-  if (output.IsNull()) {
-    DIBShape shape = source->GetShape();
-    shape.width = params.width, shape.height = params.height;
-    output = NewDIB(shape);
-  }
-  bool fits = output && output->GetWidth() == params.width && output->GetHeight() == params.height;
-  return fits && ResampleWithKernel(source, output, params) ? output : CDIBHandle();
+bool CResample::Render(const CDIB& /*source*/, const CDIB& output, const CResampleParams& params) {
+  return ResampleWithKernel(m_dibSource, output, params);
 }
 
 bool CResample::IsFormatSupported(int format, const CFilterParams* params) const {
-  if (ResampleParams(params).method == kResampleSeparable && (format == kFormatGrey8 || format == kFormat32))
+  if (Own(params).method == kResampleSeparable && (format == kFormatGrey8 || format == kFormat32))
     return false;
   return CImageFilter::IsFormatSupported(format, params);
 }
 
 SIZE CResample::GetOutputSize(const CDIBHandle& /*source*/, const CFilterParams* params) const {
-  return {ResampleParams(params).width, ResampleParams(params).height};
+  return {Own(params).width, Own(params).height};
+}
+
+DIBShape CResample::GetOutputShape(const CDIBHandle& source, const CFilterParams* params) const {
+  DIBShape shape = CImageFilter::GetOutputShape(source, params);
+  // Indices and 5-5-5 colours may go into an image of 24 bits.
+  bool intoColors = params->m_dibOutput && params->m_dibOutput->GetBitCount() == 24 && shape.bits <= 16;
+  return intoColors ? DIBShape{.width = shape.width, .height = shape.height} : shape;
 }
 
 bool CResample::SupportsAlpha(const CFilterParams* params) const {
-  return ResampleParams(params).method != kResampleSeparable;
+  return Own(params).method != kResampleSeparable;
 }
 
 CDIBHandle CResample::ConvertToSupportedFormat(const CDIBHandle& source, const CFilterParams* params) {
   // That method knows no alpha; without the feature it gets such an image as it is and refuses it.
-  if (ResampleParams(params).method == kResampleSeparable && IsFeatureEnabled(kFeatureFilterAlpha))
+  if (Own(params).method == kResampleSeparable && IsFeatureEnabled(kFeatureFilterAlpha))
     return ConvertDIBToFormat(source, kFormat24);
   return CImageFilter::ConvertToSupportedFormat(source, params);
 }

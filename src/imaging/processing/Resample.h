@@ -1,10 +1,9 @@
 // Scales an image to any width and height.
-//   CResampleParams params;
-//   params.width = 160, params.height = 107;
+//   CResampleParams params({.width = 160, .height = 107});
 //   CDIBHandle thumbnail = CResample().Run(image, &params);
 #pragma once
 
-#include "filters/framework/ImageFilter.h"
+#include "filters/framework/FilterOf.h"
 
 enum ResampleMethod : int {
   kResampleBox = 0,
@@ -29,18 +28,30 @@ struct ResampleFields {
   bool operator==(const ResampleFields&) const = default;
 };
 
-class CResampleParams : public TFilterParams<CResampleParams, ResampleFields> {};
-
-class CResample : public CImageFilter {
+class CResampleParams : public TFilterParams<CResampleParams, ResampleFields> {
  public:
-  CResample();
+  using TFilterParams::TFilterParams;
+};
 
-  CDIBHandle Process(const CDIBHandle& source, const CFilterParams* params) override;
+class CResample : public TFilter<CResample, CResampleParams> {
+ public:
+  static constexpr FilterInfo kInfo = {.id = 7,
+                                       .name = 8162,
+                                       .formats = {kFormatGrey8, kFormat24, kFormat32, kFormat64},
+                                       .alphaMode = kAlphaSeparate,
+                                       .presetOutput = true,
+                                       .directGreys = true};
+
+  CResample() { m_nMaxThreads = 2; }
+
+  bool Render(const CDIB& source, const CDIB& output, const CResampleParams& params) override;
   bool IsFormatSupported(int format, const CFilterParams* params) const override;
-  int GetFilterID() const override { return 7; }
   SIZE GetOutputSize(const CDIBHandle& source, const CFilterParams* params) const override;
-  int GetNameID() const override { return 8162; }
+  DIBShape GetOutputShape(const CDIBHandle& source, const CFilterParams* params) const override;
   bool SupportsAlpha(const CFilterParams* params) const override;
   int GetThreadCount() const override { return m_nMaxThreads == 1 ? 1 : 2; }
   CDIBHandle ConvertToSupportedFormat(const CDIBHandle& source, const CFilterParams* params) override;
+
+ protected:
+  CDIBHandle Process(const CDIBHandle& source, const CFilterParams* params) override;
 };

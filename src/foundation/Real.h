@@ -1,0 +1,32 @@
+// Numbers of settings, with their own idea of when two are the same. They read and write as plain numbers.
+#pragma once
+
+#include <cmath>
+
+// What is no number differs from nothing, so that a copy equals its original.
+template <class T>
+struct Real {
+  T value = 0;
+
+  constexpr Real(T number = 0) : value(number) {}
+  constexpr operator T() const { return value; }
+};
+
+// Coordinates and shares: a difference below 0.001 can't be seen.
+template <class T>
+struct Near {
+  T value = 0;
+
+  constexpr Near(T number = 0) : value(number) {}
+  constexpr operator T() const { return value; }
+};
+
+// Free templates: as members they would stand against the plain comparison in `radius == 30`.
+template <class T>
+constexpr bool operator==(const Real<T>& a, const Real<T>& b) {
+  return !(a.value < b.value) && !(a.value > b.value);
+}
+template <class T>
+constexpr bool operator==(const Near<T>& a, const Near<T>& b) {
+  return !(std::abs(a.value - b.value) >= T{0.001});
+}

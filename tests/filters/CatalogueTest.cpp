@@ -1,0 +1,139 @@
+// What holds for every filter, on pictures of every format. A new filter is a row of kFilters.
+#include <malloc.h>
+
+#include <typeinfo>
+
+#include "filters/framework/FilterOf.h"
+#include "imaging/core/ConvertDIB.h"
+#include "imaging/processing/Resample.h"
+#include "tests/imaging/ImagingTest.h"
+
+namespace {
+
+struct FilterCase {
+  std::string name;
+  std::function<std::unique_ptr<CImageFilter>()> make;
+  std::function<std::unique_ptr<CFilterParams>(const CDIB& source)> params;
+  int smallest = 1;     // the sides of a picture that the filter takes
+  bool canStop = true;  // whether its callback is asked
+};
+
+template <class Filter>
+using FieldsOf = typename Filter::ParamsClass::FieldsRecord;
+
+// Of<CSoften>({.m_nAmount = 30}): a filter with settings that show its work.
+// Of<CCrop>([](const CDIB& source) { return CropFields{...}; }): with settings that go by the picture.
+template <class Filter>
+FilterCase Of(std::function<FieldsOf<Filter>(const CDIB&)> fieldsFor) {
+  const char* name = typeid(Filter).name();
+  while (std::isdigit(*name)) ++name;
+  return {.name = name,
+          .make = [] { return std::make_unique<Filter>(); },
+          .params =
+              [=](const CDIB& source) {
+                auto params = std::make_unique<typename Filter::ParamsClass>();
+                static_cast<FieldsOf<Filter>&>(*params) = fieldsFor(source);
+                return params;
+              }};
+}
+template <class Filter>
+FilterCase Of(const FieldsOf<Filter>& fields = {}) {
+  return Of<Filter>([fields](const CDIB&) { return fields; });
+}
+
+const FilterCase kFilters[] = {
+    Of<CResample>({.width = 13, .height = 9}),
+};
+
+constexpr RGBQUAD kColors[16] = {{0, 0, 0}, {255, 255, 255}, {200, 40, 30}, {30, 40, 200}, {10, 220, 90}};
+struct {
+  DIBPixelFormat format;
+  DIBShape shape;
+} const kFormats[] = {
+    {kFormatGrey1, {.bits = 1}},
+    {kFormatGrey4, {.bits = 4}},
+    {kFormatGrey8, {.bits = 8}},
+    {kFormatGrey16, {.bits = 16, .grey16 = true}},
+    {kFormatPalette1, {.bits = 1, .colors = 2, .palette = kColors + 2}},
+    {kFormatPalette4, {.bits = 4, .colors = 16, .palette = kColors}},
+    {kFormatPalette8, {.bits = 8, .colors = 16, .palette = kColors}},
+    {kFormat555, {.bits = 16}},
+    {kFormat24, {.bits = 24}},
+    {kFormat32, {.bits = 32}},
+    {kFormat64, {.bits = 64}},
+};
+
+CDIBHandle MakePicture(DIBShape shape, SIZE size) {
+  shape.width = size.cx, shape.height = size.cy;
+  return MakePattern(shape);
+}
+
+class Catalogue : public ImagingTest {
+ protected:
+  ~Catalogue() override { mallopt(M_PERTURB, 0); }
+
+  // With new memory full of that byte, so that what a filter leaves unwritten shows.
+  static CDIBHandle Run(const FilterCase& filter, const CDIBHandle& source, int memory = 0) {
+    mallopt(M_PERTURB, memory);
+    return filter.make()->Run(source, filter.params(*source).get());
+  }
+};
+
+TEST_F(Catalogue, EveryFilterTakesEveryPictureAndGivesItBackInItsFormat) {
+  for (const FilterCase& filter : kFilters) {
+    for (auto& [format, shape] : kFormats) {
+      for (SIZE size : {SIZE{1, 1}, SIZE{7, 1}, SIZE{3, 22}, SIZE{37, 23}}) {
+        if (std::min(size.cx, size.cy) < filter.smallest) continue;
+        SCOPED_TRACE(filter.name + ", format " + std::to_string(format) + ", " + std::to_string(size.cx) +
+                     " x " + std::to_string(size.cy));
+        CDIBHandle source = MakePicture(shape, size), before = factory->CopyDIB(source);
+        ASSERT_EQ(source->GetPixelFormat(), format);
+        CDIBHandle result = Run(filter, source, 0x5A), again = Run(filter, source, 0xA5);
+        ASSERT_TRUE(result);
+        // A palette may have lost its colours.
+        EXPECT_EQ(result->GetBitCount(), source->GetBitCount());
+        EXPECT_EQ(result->GetPixelFormat() == kFormatGrey16, format == kFormatGrey16);
+        DIBShape expected = filter.make()->GetOutputShape(source, filter.params(*source).get());
+        EXPECT_EQ(result->GetSize(), (SIZE{expected.width, expected.height}));
+        EXPECT_TRUE(SamePixels(result, again)) << "some of it is left to chance";
+        EXPECT_TRUE(SamePixels(source, before)) << "the source has changed";
+      }
+    }
+  }
+}
+
+TEST_F(Catalogue, GreysCountByTheirValuesWhateverTheirTable) {
+  RGBQUAD fallingTable[256];
+  for (int i = 0; i < 256; ++i) {
+    auto grey = static_cast<BYTE>(255 - i);
+    fallingTable[i] = {grey, grey, grey};
+  }
+  SIZE size = {37, 23};
+  CDIBHandle rising = MakePicture({.bits = 8}, size);
+  CDIBHandle falling = MakePicture({.bits = 8, .colors = 256, .palette = fallingTable}, size);
+  for (int y = 0; y < size.cy; ++y) {
+    for (int x = 0; x < size.cx; ++x) falling->GetRow(y)[x] ^= 255;
+  }
+  for (const FilterCase& filter : kFilters) {
+    CDIBHandle a = Run(filter, rising), b = Run(filter, falling);
+    ASSERT_TRUE(a && b) << filter.name;
+    a = ConvertDIBToFormat(a, kFormat24), b = ConvertDIBToFormat(b, kFormat24);
+    EXPECT_TRUE(SamePixels(a, b)) << filter.name;
+  }
+}
+
+TEST_F(Catalogue, EveryFilterStopsWhenAskedAndRefusesTheParametersOfOthers) {
+  struct OtherParams : CFilterParams {
+    std::unique_ptr<CFilterParams> Clone() const override { return std::make_unique<OtherParams>(*this); }
+  } other;
+  for (const FilterCase& filter : kFilters) {
+    CDIBHandle source = MakePicture({.bits = 24}, {37, 23});
+    EXPECT_FALSE(filter.make()->Run(source, &other)) << filter.name;
+    EXPECT_FALSE(filter.make()->Run(source, nullptr)) << filter.name;
+    auto params = filter.params(*source);
+    params->m_pfnProgress = [](void*, int32_t, int32_t) { return 0; };
+    EXPECT_EQ(filter.make()->Run(source, params.get()).IsNull(), filter.canStop) << filter.name;
+  }
+}
+
+}  // namespace
