@@ -5,6 +5,8 @@
 #include <array>
 #include <vector>
 
+#include "foundation/Fields.h"
+#include "foundation/Points.h"
 #include "foundation/XmlParser.h"
 #include "platform/Format.h"
 #include "platform/Types.h"
@@ -32,6 +34,15 @@ class CCommandXMLParser : public qel::CXMLParser {
   // A copy that the caller deletes, or null.
   char16_t* GetStringDup(const char16_t* id);
 
+  // Takes what the document has of a record's fields; the others keep their values.
+  template <class Record>
+  void GetFields(Record& record) {
+    AllFields(record, [this](auto& field, auto& value) {
+      if (field.command) GetField(field.command, value);
+      return true;
+    });
+  }
+
   bool SetFloatArray(const char16_t* id, const double* values, int count);
   bool SetFloatingPointArray(const char16_t* id, const float* values, int count);
   bool SetIntArray(const char16_t* id, const int* values, int count);
@@ -50,6 +61,25 @@ class CCommandXMLParser : public qel::CXMLParser {
   using Rect = std::array<double, 4>;
   bool SetRectArray(const char16_t* id, const std::vector<Rect>& rects);
   bool GetRectArray(const char16_t* id, std::vector<Rect>& rects, int& count);
+
+ private:
+  void GetField(const char16_t* id, int& value) { GetInt(id, value); }
+  void GetField(const char16_t* id, double& value) { GetFloat(id, value); }
+  void GetField(const char16_t* id, float& value) {
+    double number = value;
+    GetFloat(id, number);
+    value = static_cast<float>(number);
+  }
+  void GetField(const char16_t* /*id*/, std::vector<DoublePoint>& /*points*/) {}  // have no such form
+  // Arrays keep their size.
+  void GetField(const char16_t* id, std::vector<int>& values) {
+    int count;
+    GetIntArray(id, values.data(), static_cast<int>(values.size()), count);
+  }
+  void GetField(const char16_t* id, std::vector<float>& values) {
+    int count;
+    GetFloatingPointArray(id, values.data(), static_cast<int>(values.size()), count);
+  }
 };
 
 // Formats at `*position` and answers the number of characters, by which the caller moves on. The room must be

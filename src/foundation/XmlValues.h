@@ -3,9 +3,9 @@
 // happens.
 #pragma once
 
-#include <algorithm>
 #include <type_traits>
 
+#include "foundation/Fields.h"
 #include "foundation/Points.h"
 #include "foundation/XmlNode.h"
 #include "platform/Numbers.h"
@@ -85,21 +85,24 @@ inline constexpr auto XmlGetFloatElement = XmlGetNumberElement<float>;
 inline constexpr auto XmlGetDoubleElement = XmlGetNumberElement<double>;
 
 // A record of several numbers is an element with a child for each of them.
-template <class Record, class Value>
-struct XmlField {
-  const char16_t* name;
-  Value Record::*value;
-};
 template <class Point>
-inline constexpr XmlField<Point, decltype(Point::x)> kXmlFields[] = {{u"X", &Point::x}, {u"Y", &Point::y}};
+inline constexpr auto kPointFields = std::tuple(Field{u"X", &Point::x}, Field{u"Y", &Point::y});
 template <>
-inline constexpr XmlField<RECT, LONG> kXmlFields<RECT>[] = {
-    {u"Left", &RECT::left}, {u"Top", &RECT::top}, {u"Right", &RECT::right}, {u"Bottom", &RECT::bottom}};
+inline constexpr auto kFields<POINT> = kPointFields<POINT>;
+template <>
+inline constexpr auto kFields<FloatPoint> = kPointFields<FloatPoint>;
+template <>
+inline constexpr auto kFields<DoublePoint> = kPointFields<DoublePoint>;
+template <>
+inline constexpr auto kFields<RECT> = std::tuple(Field{u"Left", &RECT::left}, Field{u"Top", &RECT::top},
+                                                 Field{u"Right", &RECT::right},
+                                                 Field{u"Bottom", &RECT::bottom});
 
 template <class Record>
 CXMLNode* XmlAddRecordElement(CXMLNode* node, const char16_t* name, const Record& record) {
   CXMLNode* element = XmlAddChildElement(node, name);
-  for (auto& field : kXmlFields<Record>) XmlAddNumberElement(element, field.name, record.*field.value);
+  AllFields(record,
+            [&](auto& field, auto& value) { return XmlAddNumberElement(element, field.name, value); });
   return element;
 }
 inline constexpr auto XmlAddIntPointElement = XmlAddRecordElement<POINT>;
@@ -112,9 +115,8 @@ template <class Record>
 bool XmlGetRecordElement(const CXMLNode* node, const char16_t* name, Record& record) {
   record = {};
   const CXMLNode* element = XmlFindChildElement(node, name);
-  return std::ranges::all_of(kXmlFields<Record>, [&](auto& field) {
-    return XmlGetNumberElement(element, field.name, record.*field.value);
-  });
+  return AllFields(record,
+                   [&](auto& field, auto& value) { return XmlGetNumberElement(element, field.name, value); });
 }
 inline constexpr auto XmlGetIntPointElement = XmlGetRecordElement<POINT>;
 inline constexpr auto XmlGetFloatPointElement = XmlGetRecordElement<FloatPoint>;
