@@ -12,10 +12,17 @@ namespace {
 
 struct FilterCase {
   std::string name;
-  std::function<std::unique_ptr<CImageFilter>()> make;
+  std::function<std::unique_ptr<CImageFilter>(int threads)> make;
   std::function<std::unique_ptr<CFilterParams>(const CDIB& source)> params;
   int smallest = 1;     // the sides of a picture that the filter takes
   bool canStop = true;  // whether its callback is asked
+};
+
+template <class Filter>
+struct OnThreads : Filter {
+  explicit OnThreads(int threads) : threads(threads) {}
+  int GetThreadCount() const override { return threads; }
+  int threads;
 };
 
 template <class Filter>
@@ -28,7 +35,7 @@ FilterCase Of(std::function<FieldsOf<Filter>(const CDIB&)> fieldsFor) {
   const char* name = typeid(Filter).name();
   while (std::isdigit(*name)) ++name;
   return {.name = name,
-          .make = [] { return std::make_unique<Filter>(); },
+          .make = [](int threads) { return std::make_unique<OnThreads<Filter>>(threads); },
           .params =
               [=](const CDIB& source) {
                 auto params = std::make_unique<typename Filter::ParamsClass>();
@@ -73,9 +80,9 @@ class Catalogue : public ImagingTest {
   ~Catalogue() override { mallopt(M_PERTURB, 0); }
 
   // With new memory full of that byte, so that what a filter leaves unwritten shows.
-  static CDIBHandle Run(const FilterCase& filter, const CDIBHandle& source, int memory = 0) {
+  static CDIBHandle Run(const FilterCase& filter, const CDIBHandle& source, int memory = 0, int threads = 1) {
     mallopt(M_PERTURB, memory);
-    return filter.make()->Run(source, filter.params(*source).get());
+    return filter.make(threads)->Run(source, filter.params(*source).get());
   }
 };
 
@@ -93,9 +100,10 @@ TEST_F(Catalogue, EveryFilterTakesEveryPictureAndGivesItBackInItsFormat) {
         // A palette may have lost its colours.
         EXPECT_EQ(result->GetBitCount(), source->GetBitCount());
         EXPECT_EQ(result->GetPixelFormat() == kFormatGrey16, format == kFormatGrey16);
-        DIBShape expected = filter.make()->GetOutputShape(source, filter.params(*source).get());
+        DIBShape expected = filter.make(1)->GetOutputShape(source, filter.params(*source).get());
         EXPECT_EQ(result->GetSize(), (SIZE{expected.width, expected.height}));
         EXPECT_TRUE(SamePixels(result, again)) << "some of it is left to chance";
+        EXPECT_TRUE(SamePixels(result, Run(filter, source, 0xA5, 3))) << "in strips it is another picture";
         EXPECT_TRUE(SamePixels(source, before)) << "the source has changed";
       }
     }
@@ -128,11 +136,11 @@ TEST_F(Catalogue, EveryFilterStopsWhenAskedAndRefusesTheParametersOfOthers) {
   } other;
   for (const FilterCase& filter : kFilters) {
     CDIBHandle source = MakePicture({.bits = 24}, {37, 23});
-    EXPECT_FALSE(filter.make()->Run(source, &other)) << filter.name;
-    EXPECT_FALSE(filter.make()->Run(source, nullptr)) << filter.name;
+    EXPECT_FALSE(filter.make(1)->Run(source, &other)) << filter.name;
+    EXPECT_FALSE(filter.make(1)->Run(source, nullptr)) << filter.name;
     auto params = filter.params(*source);
     params->m_pfnProgress = [](void*, int32_t, int32_t) { return 0; };
-    EXPECT_EQ(filter.make()->Run(source, params.get()).IsNull(), filter.canStop) << filter.name;
+    EXPECT_EQ(filter.make(1)->Run(source, params.get()).IsNull(), filter.canStop) << filter.name;
   }
 }
 

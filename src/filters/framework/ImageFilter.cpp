@@ -2,13 +2,13 @@
 
 #include <algorithm>
 #include <chrono>
-#include <thread>
 
 #include "foundation/FeatureTable.h"
 #include "foundation/ResourceStrings.h"
 #include "imaging/core/ConvertDIB.h"
 #include "imaging/core/DIBFactory.h"
 #include "imaging/core/GreyRamp.h"
+#include "imaging/core/ParallelRows.h"
 #include "imaging/processing/AlphaChannel.h"
 #include "platform/Debug.h"
 #include "platform/Format.h"
@@ -28,11 +28,13 @@ CDIBHandle CImageFilter::Run(const CDIBHandle& source, const CFilterParams* para
       working = ConvertToSupportedFormat(source, params);
       if (working.IsNull()) return {};
     }
+    if (m_bDirectGreys && working->GetPixelFormat() == kFormatGrey8) working = MakeGreysDirect(working);
+    if (working.IsNull()) return {};
     bool needsAlpha = IsFeatureEnabled(kFeatureFilterAlpha) && source->HasAlpha() &&
                       ((converted && !working->HasAlpha()) || !SupportsAlpha(params));
 
     // A way over the graphics processor would branch off here.
-    result = ProcessSource(working, params);
+    result = needsAlpha ? ProcessSource(working, params) : RunOnThreads(working, params);
     working.Release();
     // Palettes take the colours of the result, as many as they can name.
     if (converted && result)
@@ -57,9 +59,8 @@ CDIBHandle CImageFilter::ProcessSource(const CDIBHandle& source, const CFilterPa
     CImageFilter& filter;
     ~Holder() { filter.ReleaseSource(); }
   } holder{*this};
-  bool isOrdered = m_bDirectGreys && source->GetPixelFormat() == kFormatGrey8;
-  m_dibSource = isOrdered ? MakeGreysDirect(source) : source;
-  return m_dibSource ? Process(CDIBHandle(m_dibSource), params) : CDIBHandle();
+  m_dibSource = source;
+  return Process(source, params);
 }
 
 CDIBHandle CImageFilter::MakeOutput(const CDIBHandle& source, const CFilterParams* params,
@@ -107,7 +108,7 @@ bool CImageFilter::ProcessAlphaSeparately(const CDIBHandle& source, const CDIBHa
 }
 
 int CImageFilter::GetThreadCountImpl() const {
-  int processors = std::max(1, static_cast<int>(std::thread::hardware_concurrency()));
+  int processors = GetOmpMaxThreads();  // one inside another run's strip
   return m_nMaxThreads == -1 ? processors : std::min(processors, m_nMaxThreads);
 }
 

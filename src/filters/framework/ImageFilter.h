@@ -15,6 +15,8 @@ enum FilterAlphaMode : int {
   kAlphaOpaque = 3,
 };
 
+struct FilterStripJob;
+
 class CImageFilter {
  public:
   virtual ~CImageFilter() = default;
@@ -26,6 +28,11 @@ class CImageFilter {
 
   // Runs with one thread, two and so on, and writes the times to the debugger.
   CDIBHandle BenchmarkThreads(const CDIBHandle& source, const CFilterParams* params);
+
+  // A worker's part of a run: a new filter of the job's number makes the result. Always 0.
+  static DWORD StripThreadProc(FilterStripJob* job);
+  // What workers report to: 0 once their run has failed. The context is the run's std::atomic<int32_t>.
+  static int32_t ContinueFlagCallback(void* context, int32_t done, int32_t total);
 
   std::u16string GetName() const;  // as users read it; empty without a text
 
@@ -65,5 +72,13 @@ class CImageFilter {
   CDIBHandle m_dibSource;       // what is being filtered
 
  private:
+  using ParamsOfStrips = std::vector<std::unique_ptr<CFilterParams>>;
+
   CDIBHandle ProcessSource(const CDIBHandle& source, const CFilterParams* params);
+
+  // In StripRunner.cpp. Strips are images of their own, which are joined; bands are rows of one output.
+  CDIBHandle RunOnThreads(const CDIBHandle& source, const CFilterParams* params);
+  CDIBHandle RunStrips(const CDIBHandle& source, const CFilterParams* params, int threads, int overlap);
+  CDIBHandle RunBands(const CDIBHandle& source, const CFilterParams* params, int threads);
+  bool RunJobs(std::vector<FilterStripJob>& jobs, const ParamsOfStrips& params);
 };

@@ -1,0 +1,27 @@
+#include "filters/FilterTable.h"
+
+#include "imaging/processing/Resample.h"
+
+namespace {
+
+struct FilterRow {
+  int id;
+  std::unique_ptr<CImageFilter> (*make)();
+};
+
+template <class Filter>
+constexpr FilterRow kRow = {Filter::kInfo.id,
+                            []() -> std::unique_ptr<CImageFilter> { return std::make_unique<Filter>(); }};
+
+constexpr FilterRow kFilters[] = {
+    kRow<CResample>,
+};
+
+}  // namespace
+
+std::unique_ptr<CImageFilter> MakeFilter(int id) {
+  for (const FilterRow& row : kFilters) {
+    if (row.id == id) return row.make();
+  }
+  return nullptr;
+}
