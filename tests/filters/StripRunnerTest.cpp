@@ -93,7 +93,8 @@ class CSpread : public TTestFilter<CSpread> {
 // Upside down: every band needs rows from elsewhere.
 class CFlipOver : public TTestFilter<CFlipOver> {
  public:
-  static constexpr FilterInfo kInfo = {.id = 2, .threads = true, .bands = true};
+  static constexpr FilterInfo kInfo = {
+      .id = 2, .formats = {kFormat24, kFormatGrey8}, .threads = true, .bands = true};
   using TTestFilter::TTestFilter;
 
   bool Render(const CDIB& source, const CDIB& output, const CStripParams& params) override {
@@ -101,7 +102,8 @@ class CFlipOver : public TTestFilter<CFlipOver> {
     g_given.Add(first, std::to_string(first) + "-" + std::to_string(end));
     if (params.fault == kFails && first == 0) return false;
     return ForRows(params, output, [&](int y) {
-      std::memcpy(output.GetRow(y), source.GetRow(source.GetHeight() - 1 - y), source.GetWidth() * 3);
+      std::memcpy(output.GetRow(y), source.GetRow(source.GetHeight() - 1 - y),
+                  source.GetWidth() * source.GetBytesPerPixel());
     });
   }
 };
@@ -212,6 +214,13 @@ TEST_F(Strips, BandsGoIntoThePresetImage) {
   EXPECT_EQ(g_given.Take(), "20-90") << "a band of the caller's stays whole";
   params.m_dibOutput = NewDIB({.width = 7, .height = 99});
   for (int threads : {0, 3}) EXPECT_FALSE(RunWith<CFlipOver>(threads, source, params)) << threads;
+
+  // Indices mean what they did.
+  RGBQUAD blacks[256] = {};
+  CStripParams greys;
+  greys.m_dibOutput = NewDIB({.width = 7, .height = 100, .bits = 8, .colors = 256, .palette = blacks});
+  EXPECT_TRUE(RunWith<CFlipOver>(3, MakePattern({.width = 7, .height = 100, .bits = 8}), greys));
+  EXPECT_EQ(greys.m_dibOutput->GetPalette()[200].rgbRed, 200);
 }
 
 TEST_F(Strips, JobsWithoutAllThatTheyNeedHaveNoResult) {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <chrono>
+#include <cstring>
 
 #include "foundation/FeatureTable.h"
 #include "foundation/ResourceStrings.h"
@@ -67,8 +68,14 @@ CDIBHandle CImageFilter::MakeOutput(const CDIBHandle& source, const CFilterParam
                                     bool takesPreset) const {
   DIBShape shape = GetOutputShape(source, params);
   if (shape.width < 1 || shape.height < 1) return {};
-  if (!takesPreset || !params->m_dibOutput) return NewDIB(shape);
-  return params->m_dibOutput->HasShape(shape) ? params->m_dibOutput : CDIBHandle();
+  CDIBHandle preset = takesPreset ? params->m_dibOutput : CDIBHandle();
+  if (!preset) return NewDIB(shape);
+  if (!preset->HasShape(shape) || preset->GetNumColors() < shape.colors) return {};
+  // Its indices are to mean what they do in the source. Bands find the colours set.
+  size_t size = shape.palette ? sizeof(RGBQUAD) * shape.colors : 0;
+  if (size > 0 && std::memcmp(preset->GetPalette(), shape.palette, size) != 0)
+    std::memcpy(preset->GetPalette(), shape.palette, size);
+  return preset;
 }
 
 bool CImageFilter::IsFormatSupported(int format, const CFilterParams* /*params*/) const {
