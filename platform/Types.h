@@ -69,6 +69,7 @@ struct RECT {
   LONG left, top, right, bottom;
   bool operator==(const RECT&) const = default;
 };
+constexpr BOOL IsRectEmpty(const RECT* r) { return r->right <= r->left || r->bottom <= r->top; }
 
 // 100 ns steps since 1601, UTC.
 struct FILETIME {
