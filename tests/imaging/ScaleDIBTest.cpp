@@ -153,4 +153,47 @@ TEST_F(ResampleDIBTest, AveragesToTheLastRow) {
   EXPECT_TRUE(ResampleDIB(source, {90, 90}, kResizeAverage, stop).IsNull());
 }
 
+// Every kind of picture, on grey and on colour: it lies in the rectangle, whose edges count, and the
+// background around it.
+TEST_F(ResampleDIBTest, PutsPicturesOntoACanvas) {
+  const RGBQUAD colors[256] = {{0, 0, 0, 0}, {10, 20, 30, 0}};
+  const RGBQUAD fromWhite[] = {{255, 255, 255, 0}, {180, 180, 180, 0}};
+  struct {
+    const char* name;
+    DIBShape shape;
+    std::initializer_list<BYTE> pixel;
+    const char* bgr;
+    DIBPixelFormat onGrey, onColor;
+  } rows[] = {
+      {"24", {.bits = 24}, {1, 2, 3}, "1 2 3", kFormat24, kFormat24},
+      {"64", {.bits = 64}, {0, 3, 0, 2, 0, 1, 255, 255}, "1 2 3", kFormat64, kFormat64},
+      {"grey", {.bits = 8, .colors = 2, .palette = fromWhite}, {1}, "180 180 180", kFormatGrey8, kFormat24},
+      {"16-bit grey", {.bits = 16, .grey16 = true}, {0, 77}, "77 77 77", kFormatGrey16, kFormat64},
+      {"palette", {.bits = 8, .colors = 256, .palette = colors}, {1}, "10 20 30", kFormat24, kFormat24},
+      {"5-5-5", {.bits = 16}, {0x1F, 0}, "248 0 0", kFormat24, kFormat24},
+      {"32", {.bits = 32}, {1, 2, 3, 255}, nullptr, {}, {}},
+      {"4", {.bits = 4}, {0}, nullptr, {}, {}},
+  };
+  for (auto& row : rows) {
+    row.shape.width = 40, row.shape.height = 30;
+    CDIBHandle source = MakeFlat(row.shape, row.pixel);
+    for (bool onGrey : {true, false}) {
+      SCOPED_TRACE(std::string(row.name) + (onGrey ? " on grey" : " on colour"));
+      CDIBHandle canvas =
+          ResampleDIBOntoCanvas(source, {50, 60}, {10, 12, 19, 31}, onGrey ? 0x404040 : 0x504030, 5);
+      ASSERT_EQ(canvas.IsNull(), !row.bgr);
+      if (!canvas) continue;
+      EXPECT_EQ(canvas->GetPixelFormat(), onGrey ? row.onGrey : row.onColor);
+      const std::string around = onGrey ? "64 64 64" : "80 64 48";
+      for (POINT inside : {POINT{10, 12}, POINT{19, 31}})
+        EXPECT_EQ(Color(canvas, inside.x, inside.y), row.bgr);
+      for (POINT outside : {POINT{9, 12}, POINT{10, 11}, POINT{20, 31}, POINT{19, 32}, POINT{49, 59}})
+        EXPECT_EQ(Color(canvas, outside.x, outside.y), around);
+    }
+  }
+  EXPECT_FALSE(ResampleDIBOntoCanvas({}, {9, 9}, {0, 0, 3, 3}, 0, 5));
+  EXPECT_FALSE(ResampleDIBOntoCanvas(MakePattern({.width = 9, .height = 9}), {9, 9},
+                                     {-2147483647, 0, 2147483647, 3}, 0, 5));
+}
+
 }  // namespace

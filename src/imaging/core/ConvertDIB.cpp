@@ -15,10 +15,7 @@ CDIBHandle ConvertRows(const CDIBHandle& source, int format, RowConverter* conve
                        bool parallel = false) {
   if (!source) return {};
   int width = source->GetWidth(), height = source->GetHeight();
-  CDIBHandle target = NewDIB({.width = width,
-                              .height = height,
-                              .bits = GetFormatInfo(format).bits,
-                              .grey16 = format == kFormatGrey16});
+  CDIBHandle target = NewDIB(MakeShape(format, source->GetSize()));
   if (!target) return {};
   RowLoop loop = LoopOver(*target);
   if (progress.callback) {

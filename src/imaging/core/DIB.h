@@ -27,6 +27,14 @@ struct DIBShape {
   bool grey16 = false;               // 16 bits: one grey value instead of three channels
 };
 
+// An image of the format; palettes are ramps of greys.
+constexpr DIBShape MakeShape(int format, SIZE size) {
+  return {.width = size.cx,
+          .height = size.cy,
+          .bits = GetFormatInfo(format).bits,
+          .grey16 = format == kFormatGrey16};
+}
+
 // A block of rows of an image that lives in several blocks.
 struct CDIBStrip {
   int rows, stride;

@@ -2,9 +2,10 @@
 
 #include <algorithm>
 
-#include "imaging/core/DIBFactory.h"
+#include "imaging/core/ConvertDIB.h"
 #include "imaging/core/LineScaler.h"
-#include "imaging/core/RowOps.h"
+#include "imaging/core/SaturateToInt.h"
+#include "imaging/processing/FillCopy.h"
 #include "imaging/processing/Resample.h"
 #include "platform/Numbers.h"
 
@@ -39,6 +40,21 @@ CDIBHandle Average(const CDIBHandle& source, SIZE size, bool sharpen, const Prog
   return target;
 }
 
+// What holds both a picture and its background.
+DIBPixelFormat ChooseCanvasFormat(DIBPixelFormat picture, COLORREF background) {
+  bool isGrey =
+      GetRValue(background) == GetGValue(background) && GetGValue(background) == GetBValue(background);
+  switch (picture) {
+    case kFormatGrey8: return isGrey ? kFormatGrey8 : kFormat24;
+    case kFormatGrey16: return isGrey ? kFormatGrey16 : kFormat64;
+    case kFormat64: return kFormat64;
+    case kFormat24:
+    case kFormat555:
+    case kFormatPalette8: return kFormat24;
+    default: return kFormatNone;
+  }
+}
+
 }  // namespace
 
 CDIBHandle ResampleDIB(const CDIBHandle& source, SIZE size, int method, FilterProgressCallback callback,
@@ -60,4 +76,20 @@ CDIBHandle ResampleDIB(const CDIBHandle& source, SIZE size, int method, FilterPr
 
 CDIBHandle ResampleDIBSimple(const CDIBHandle& source, SIZE size, int resampleMethod) {
   return ResampleDIB(source, size, kResizeResample, nullptr, nullptr, resampleMethod);
+}
+
+CDIBHandle ResampleDIBOntoCanvas(const CDIBHandle& source, SIZE canvasSize, const RECT& rect,
+                                 COLORREF background, int resampleMethod, FilterProgressCallback callback,
+                                 void* context) {
+  if (!source) return {};
+  auto getLength = [](double first, double last) { return SaturateToInt(last - first + 1); };
+  SIZE size = {getLength(rect.left, rect.right), getLength(rect.top, rect.bottom)};
+  // Converted first: a palette would get poorer on the way through the filter.
+  DIBPixelFormat format = ChooseCanvasFormat(source->GetPixelFormat(), background);
+  CDIBHandle picture = ResampleDIB(ConvertDIBToFormat(source, format), size, kResizeResample, callback,
+                                   context, resampleMethod);
+  CDIBHandle canvas = picture ? NewDIB(MakeShape(format, canvasSize)) : CDIBHandle();
+  if (!FillDIB(canvas, background, 0)) return {};
+  PasteImageAt(canvas, picture, {rect.left, rect.top});
+  return canvas;
 }

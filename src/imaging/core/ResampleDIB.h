@@ -3,6 +3,7 @@
 
 #include "imaging/core/DIBHandle.h"
 #include "imaging/core/Progress.h"
+#include "platform/Types.h"
 
 enum ResizeMethod : int {
   kResizeAverage = 0,    // of the area that falls to each pixel; any other number does the same
@@ -19,3 +20,10 @@ CDIBHandle ResampleDIB(const CDIBHandle& source, SIZE size, int method,
 
 // Through the filter, with 5 for Lanczos3.
 CDIBHandle ResampleDIBSimple(const CDIBHandle& source, SIZE size, int resampleMethod);
+
+// Scaled into a rectangle of a new image, both edges included, with the background around it. The picture
+// keeps its kind as far as the background can be shown in it; colours of a palette or of 5 bits become 24
+// bits. Empty for pictures of 1, 4 and 32 bits.
+CDIBHandle ResampleDIBOntoCanvas(const CDIBHandle& source, SIZE canvasSize, const RECT& rect,
+                                 COLORREF background, int resampleMethod,
+                                 FilterProgressCallback callback = nullptr, void* context = nullptr);

@@ -87,9 +87,8 @@ bool SetAlphaConstant(const CDIBHandle& image, float alpha) {
 
 CDIBHandle SplitAlphaChannel(const CDIBHandle& source) {
   if (!HasAlpha(source)) return {};
-  bool wide = source->Is16BitPerChannel();
-  CDIBHandle plane = NewDIB(
-      {.width = source->GetWidth(), .height = source->GetHeight(), .bits = wide ? 16 : 8, .grey16 = wide});
+  int format = source->Is16BitPerChannel() ? kFormatGrey16 : kFormatGrey8;
+  CDIBHandle plane = NewDIB(MakeShape(format, source->GetSize()));
   if (!plane) return {};
   ForEachRow(source, [&]<class Pixel>(int y) {
     const auto* from = PixelRow<Pixel>(*source, y);
