@@ -8,12 +8,7 @@ namespace {
 using Convert = ImagingTest;
 
 CDIBHandle MakePixel(int format, const std::vector<BYTE>& bytes) {
-  int bits = format == kFormat64      ? 64
-             : format == kFormat32    ? 32
-             : format == kFormat24    ? 24
-             : format == kFormatGrey8 ? 8
-                                      : 16;
-  CDIBHandle dib = NewDIB({.width = 1, .height = 1, .bits = bits, .grey16 = format == kFormatGrey16});
+  CDIBHandle dib = NewDIB(MakeShape(format, {1, 1}));
   std::copy(bytes.begin(), bytes.end(), dib->GetRow(0));
   return dib;
 }

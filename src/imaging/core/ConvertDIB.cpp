@@ -70,9 +70,8 @@ CDIBHandle ConvertDIBToFormat(const CDIBHandle& source, int format, FilterProgre
 
 CDIBHandle ConvertDIBToRGBFormat(const CDIBHandle& source, FilterProgressCallback callback, void* context) {
   if (!source) return {};
-  int format = source->GetPixelFormat();
-  bool isDeep = format == kFormat64 || format == kFormatGrey16;
-  return ConvertDIBToFormat(source, isDeep ? kFormat64 : kFormat24, callback, context);
+  int format = source->Is16BitPerChannel() ? kFormat64 : kFormat24;
+  return ConvertDIBToFormat(source, format, callback, context);
 }
 
 CDIBHandle ConvertDIBToAlphaFormat(const CDIBHandle& source) {

@@ -13,16 +13,8 @@ static constexpr int kFeatureFilterAlpha = 94;
 
 // By the depth that an image of the source's kind would take.
 static bool FitsMemory(const CDIB& source, int64_t width, int64_t height) {
-  DIBPixelFormat format = source.GetPixelFormat();
-  int bytes = 3;
-  if (source.GetBitCount() == 64)
-    bytes = 8;
-  else if (format == kFormatGrey16)
-    bytes = 2;
-  else if (format == kFormat32)
-    bytes = 4;
-  else if (IsGreyPalette(source.GetInfoHeader()))
-    bytes = 1;
+  PixelFormatInfo info = GetFormatInfo(source.GetPixelFormat());
+  int bytes = info.isGrey || info.hasAlpha ? std::max(info.bits / 8, 1) : 3;
   return height <= INT32_MAX / bytes / width;
 }
 
