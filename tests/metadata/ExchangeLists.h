@@ -118,22 +118,28 @@ inline std::string GetValue(const TextEntry& item) {
   return all;
 }
 
-// What a list reads as, without items that have no value.
+// By name, without items that have no value.
 using Values = std::map<std::string, std::string>;
 
+template <class Item>
+void AddValues(Values& values, const MetadataSet<Item>& set) {
+  for (int i = 0; i < set.m_nCount; ++i) {
+    if (std::string value = GetValue(*set.GetAt(i)); !value.empty()) values[GetName(*set.GetAt(i))] = value;
+  }
+}
+
+// What a list reads as.
 inline Values Read(const List& list, int preferXmp) {
   ExifMetadata* exif;
   IptcMetadata* iptc;
   QelMetadata* fields;
   ExtractMetadataFromList(list, preferXmp, &exif, &iptc, &fields, 1, 0);
   Values values;
-  auto add = [&](auto* set) {
-    for (int i = 0; i < set->m_nCount; ++i) values[GetName(*set->GetAt(i))] = GetValue(*set->GetAt(i));
-    delete set;
-  };
-  add(exif);
-  add(iptc);
-  add(fields);
-  std::erase_if(values, [](auto& value) { return value.second.empty(); });
+  AddValues(values, *exif);
+  AddValues(values, *iptc);
+  AddValues(values, *fields);
+  delete exif;
+  delete iptc;
+  delete fields;
   return values;
 }

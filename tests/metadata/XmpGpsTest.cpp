@@ -43,6 +43,27 @@ TEST(XmpGps, ReadsCoordinates) {
   }
 }
 
+TEST(XmpGps, WritesCoordinates) {
+  const struct {
+    uint32_t parts[8];
+    const char *letter, *text;
+  } rows[] = {
+      {{48, 1, 51, 1, 30, 1}, "N", "48,51,30N"},
+      {{48, 1, 51, 1, 30, 1}, "", "48,51,30"},
+      {{48, 1, 51, 1, 30, 1, 's'}, "N", "48,51,30S"},
+      {{48, 1, 5150, 100, 0, 1}, "N", "48,51.500000000000N"},
+      {{488583, 10000, 0, 1, 0, 1}, "N", "48,51.498000000000N"},  // not 49 degrees
+      {{1, 7, 360, 7, 0, 1}, "N", "1,0.000000000000N"},
+      {{4294967295, 4294967294, 59, 1, 60, 1}, "N", "2,0.000000013970N"},
+      {{48, 1, 51, 0, 30, 1}, "N", ""},
+  };
+  for (auto& row : rows) {
+    ExifMetadataItem item(45058, ExifType::Rational), letter(45057, ExifType::Ascii, row.letter, 0xFFFFFFFF);
+    item.SetValues(ExifType::Rational, row.parts[6] ? 4 : 3, row.parts);
+    EXPECT_EQ(CoordinateToXmp(item, &letter), row.text);
+  }
+}
+
 TEST(XmpGps, ReadsVersions) {
   const struct {
     const char *text, *values;
