@@ -134,7 +134,13 @@ void CListWriter::CopySource() {
 void CListWriter::WriteExifChain(const ExifMetadataItem* item, bool overwrite, bool exceptPairs) {
   for (; item; item = item->next) {
     auto* row = FindExifXmpMapping(item->tag);
-    if (!row || (!overwrite && ReadExifValue(m_xmp, *row)) || IsGpsMarked(m_xmp, item->tag)) continue;
+    if (!row || IsGpsMarked(m_xmp, item->tag)) continue;
+    if (!overwrite) {
+      // A date without a time, say, doesn't keep that of the camera away.
+      ExifMetadataItem current(row->key, row->type);
+      auto value = ReadExifValue(m_xmp, *row);
+      if (value && SetExifValueFromXmp(current, *value)) continue;
+    }
     auto* pair = exceptPairs ? FindExifIptcPairByExifTag(item->tag) : nullptr;
     if (pair && (m_iptc.Find(pair->iptcKey) || m_iptc.Find(pair->iptcTimeKey))) continue;
     WriteExifItemToXmp(m_findExif, *row, *item, m_xmp);

@@ -16,6 +16,8 @@
 
 namespace {
 
+using namespace std::string_view_literals;
+
 constexpr uint16_t kDateTime = 306, kDateTimeOriginal = 36867, kDateTimeDigitized = 36868, kGpsTime = 45063,
                    kGpsDate = 45085, kSubjectDistance = 37382;
 constexpr uint32_t kReleaseTime = IptcKey(2, 35), kTimeCreated = IptcKey(2, 60),
@@ -78,11 +80,15 @@ std::string GetFraction(const ExifMetadataItem* item) {
   return digits;
 }
 
+// Cameras whose clock was never set write zeros.
+bool IsDay(const SYSTEMTIME& date) { return date.wMonth && date.wDay; }
+
 // The zone that XMP tells stays.
-void WriteDate(const ExifFinder& find, const ExifXmpMapping& row, const ExifMetadataItem& item,
+bool WriteDate(const ExifFinder& find, const ExifXmpMapping& row, const ExifMetadataItem& item,
                dng_xmp_sdk& xmp) {
   SYSTEMTIME time;
-  if (!ParseExifDateTime(item, &time)) return;
+  if (!ParseExifDateTime(item, &time)) return true;
+  if (!IsDay(time)) return false;
   auto current = ReadExifMappingFromXmp(xmp, row);
   auto date = current ? ParseXmpDateTime(current->text.Get()) : std::nullopt;
   std::optional<int> zone;
@@ -90,6 +96,7 @@ void WriteDate(const ExifFinder& find, const ExifXmpMapping& row, const ExifMeta
   const dng_string text = Utf8Text(FormatXmpDateTime(time, GetFraction(FindCompanion(find, item.tag)), zone));
   xmp.SetString(row.property1, text);
   xmp.SetString(row.property2, text);
+  return true;
 }
 
 void WriteGpsTime(const ExifFinder& find, const ExifXmpMapping& row, const ExifMetadataItem& item,
@@ -97,7 +104,7 @@ void WriteGpsTime(const ExifFinder& find, const ExifXmpMapping& row, const ExifM
   for (uint16_t tag : {kGpsDate, kDateTimeOriginal}) {
     const ExifMetadataItem* date = find(tag);
     SYSTEMTIME day{};
-    if (!date || !ParseExifDateTime(*date, &day)) continue;
+    if (!date || !ParseExifDateTime(*date, &day) || !IsDay(day)) continue;
     WriteText(Utf8Text(GpsTimeToXmp(item, day)), row.property1, row.form, xmp);
     return;
   }
@@ -112,6 +119,7 @@ dng_string GetVersion(const ExifMetadataItem& item) {
 dng_string GetComment(const ExifMetadataItem& item) {
   std::u16string text(size_t{item.count} + 1, 0);
   Exif::FormatToText(item, text.data(), static_cast<uint32_t>(text.size()), nullptr);
+  if (text.find_first_not_of(u" \0"sv) == text.npos) return {};  // as many cameras write it
   return Utf8Text(CutUtf8(platform::Utf8(text.c_str()), 4095));
 }
 
@@ -146,7 +154,7 @@ void WriteIptcDate(const IptcFinder& find, const IptcXmpMapping& row, const Iptc
   }
   SYSTEMTIME date, time;
   int offset = 0;
-  if (!dataset.GetDate(&date) || !timeItem->GetTime(&time, &offset)) return;
+  if (!dataset.GetDate(&date) || !IsDay(date) || !timeItem->GetTime(&time, &offset)) return;
   date.wHour = time.wHour;
   date.wMinute = time.wMinute;
   date.wSecond = time.wSecond;
@@ -212,7 +220,7 @@ bool WriteExifItemToXmp(const ExifFinder& find, const ExifXmpMapping& row, const
   switch (item.tag) {
     case kDateTime:
     case kDateTimeOriginal:
-    case kDateTimeDigitized: WriteDate(find, row, item, xmp); return true;
+    case kDateTimeDigitized: return WriteDate(find, row, item, xmp);
     case kGpsTime: WriteGpsTime(find, row, item, xmp); return true;
     case 45058:  // coordinates
     case 45060:

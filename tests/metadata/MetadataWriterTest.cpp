@@ -237,15 +237,28 @@ TEST_F(MetadataWriter, KeepsWhatTheTargetCanHold) {
 
 TEST_F(MetadataWriter, BlankTextsOfCamerasLeaveXmpAlone) {
   Sets blank;
-  blank.Add(270, "").Add(315, "   ").Add(271, "");
+  blank.Add(270, "").Add(315, "   ").Add(271, "").Add(306, "0000:00:00 00:00:00");
   blank.exif.FindItem(271)->ClearValue();
   const List source = List().AddChains(blank).AddPacket(
       Packet("<dc:description><rdf:Alt><rdf:li xml:lang='x-default'>sea</rdf:li></rdf:Alt></dc:description>"
-             "<dc:creator><rdf:Seq><rdf:li>Ann</rdf:li></rdf:Seq></dc:creator><tiff:Make>M</tiff:Make>"));
+             "<dc:creator><rdf:Seq><rdf:li>Ann</rdf:li></rdf:Seq></dc:creator><tiff:Make>M</tiff:Make>"
+             "<xmp:ModifyDate>2011</xmp:ModifyDate>"));
   const List written = source.Write({});
   EXPECT_EQ(written.GetProperty("dc:description", XmpForm::LangAlt), "sea");
   EXPECT_EQ(written.GetProperty("dc:creator", XmpForm::Array), "Ann");
   EXPECT_EQ(written.GetProperty("tiff:Make"), "M");
+  EXPECT_EQ(written.GetProperty("xmp:ModifyDate"), "2011");
+}
+
+TEST_F(MetadataWriter, WhatCannotBeReadKeepsNothingAway) {
+  Sets camera;
+  camera.Add(36867, "2011:07:04 09:05:03").Add(274, "6");
+  camera.exif.FindItem(274)->SetShort(6);
+  const List source = List().AddChains(camera).AddPacket(Packet(
+      "<photoshop:DateCreated>2010-01-01</photoshop:DateCreated><tiff:Orientation>3</tiff:Orientation>"));
+  const List written = source.Write({.preferXmp = 1});
+  EXPECT_EQ(written.GetProperty("exif:DateTimeOriginal"), "2011-07-04T09:05:03");
+  EXPECT_EQ(written.GetProperty("tiff:Orientation"), "3");
 }
 
 TEST_F(MetadataWriter, TimesKeepTheirZone) {

@@ -1,12 +1,17 @@
 // show_metadata FILE...: what the module reads from photos, one line for each value: where it stands, its
 // type, how many there are, the stored value as "exiv2 -PExgycv" and "exiv2 -PIxycv" print it, and behind a
 // bar the text that people are shown.
+//
+// show_metadata --xmp FILE >FILE.xmp: all of it as an XMP packet, as a file gets it that keeps nothing else.
 #include <cstdio>
+#include <cstring>
 #include <filesystem>
 
 #include "StartLibrary.h"
 #include "metadata/ExifText.h"
+#include "metadata/MetadataLookup.h"
 #include "metadata/MetadataSets.h"
+#include "metadata/MetadataWriter.h"
 #include "platform/Paths.h"
 #include "platform/Unicode.h"
 #include "plugins/Image.h"
@@ -76,10 +81,19 @@ void Show(const QelMetadata& fields) {
   }
 }
 
-bool ShowFile(const std::string& path) {
+void ShowPacket(IImage& image) {
+  MD_MetadataList *list = image.GetMetadataList(-1, 0, nullptr), *written;
+  WriteMetadataToList(list, 0, nullptr, nullptr, nullptr, 0, 0, 1, &written, 0, 0, 0, 0);
+  if (const char* packet = GetXmpPacketFromMetadataList(written, nullptr)) std::fputs(packet, stdout);
+  written->Release();
+  list->Release();
+}
+
+bool ShowFile(const std::string& path, bool asPacket) {
   IImage image(platform::DrivePath(std::filesystem::absolute(path).native()).c_str());
   ExifMetadata* exif = image.GetExifMetadata(-1);
   if (!exif) return false;
+  if (asPacket) return ShowPacket(image), true;
   Show(*exif);
   Show(*image.GetIptcMetadata(-1));
   Show(*image.GetQelMetadata(-1));
@@ -90,10 +104,12 @@ bool ShowFile(const std::string& path) {
 
 int main(int count, char** arguments) {
   CStartedLibrary library;
+  const bool asPacket = count > 1 && std::strcmp(arguments[1], "--xmp") == 0;
+  const int first = asPacket ? 2 : 1;
   int failures = 0;
-  for (int i = 1; i < count; ++i) {
-    if (count > 2) std::printf("%s%s\n", i > 1 ? "\n" : "", arguments[i]);
-    if (ShowFile(arguments[i])) continue;
+  for (int i = first; i < count; ++i) {
+    if (!asPacket && count > 2) std::printf("%s%s\n", i > 1 ? "\n" : "", arguments[i]);
+    if (ShowFile(arguments[i], asPacket)) continue;
     std::fprintf(stderr, "%s: no picture that can be read\n", arguments[i]);
     ++failures;
   }
