@@ -1,7 +1,7 @@
 #include "platform/SystemMessages.h"
 
 #include <algorithm>
-#include <string_view>
+#include <string>
 
 #include "platform/Errors.h"
 
@@ -47,14 +47,28 @@ constexpr struct {
 
 constexpr DWORD ERROR_MR_MID_NOT_FOUND = 317;
 
+DWORD Write(std::u16string_view text, char16_t* buffer, DWORD size) {
+  if (text.size() >= size) return platform::Fail(ERROR_INSUFFICIENT_BUFFER, 0u);
+  buffer[text.copy(buffer, size)] = 0;
+  return static_cast<DWORD>(text.size());
+}
+
 }  // namespace
 
-DWORD FormatMessageW(DWORD flags, const void*, DWORD code, DWORD, char16_t* buffer, DWORD size, void*) {
-  if (!(flags & FORMAT_MESSAGE_FROM_SYSTEM) || !buffer) return platform::Fail(ERROR_INVALID_PARAMETER, 0u);
+DWORD FormatMessageW(DWORD flags, const void* source, DWORD code, DWORD, char16_t* buffer, DWORD size,
+                     void* arguments) {
+  constexpr std::u16string_view kNumber = u"%1!d!";
+  if (!buffer) return platform::Fail(ERROR_INVALID_PARAMETER, 0u);
+  if (flags == (FORMAT_MESSAGE_FROM_STRING | FORMAT_MESSAGE_ARGUMENT_ARRAY) && source && arguments) {
+    std::u16string text = static_cast<const char16_t*>(source);
+    std::string number = std::to_string(static_cast<int>(*static_cast<DWORD_PTR*>(arguments)));
+    if (size_t at = text.find(kNumber); at != text.npos)
+      text.replace(at, kNumber.size(), std::u16string(number.begin(), number.end()));
+    return Write(text, buffer, size);
+  }
+  if (!(flags & FORMAT_MESSAGE_FROM_SYSTEM)) return platform::Fail(ERROR_INVALID_PARAMETER, 0u);
   auto found =
       std::find_if(std::begin(kMessages), std::end(kMessages), [&](auto& row) { return row.code == code; });
   if (found == std::end(kMessages)) return platform::Fail(ERROR_MR_MID_NOT_FOUND, 0u);
-  if (found->text.size() >= size) return platform::Fail(ERROR_INSUFFICIENT_BUFFER, 0u);
-  buffer[found->text.copy(buffer, size)] = 0;
-  return static_cast<DWORD>(found->text.size());
+  return Write(found->text, buffer, size);
 }

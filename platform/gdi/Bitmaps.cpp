@@ -140,12 +140,25 @@ int GetDIBits(HDC context, HBITMAP handle, UINT first, UINT count, void* bits, B
   return target.height;
 }
 
-UINT GetDIBColorTable(HDC context, UINT first, UINT count, RGBQUAD* colors) {
+// The entries that are there of those that are asked for.
+static std::span<RGBQUAD> FindColors(HDC context, UINT first, UINT count) {
   auto dc = FromHandle<DeviceContext>(context);
-  if (!dc || !dc->bitmap.object || !colors) return 0;
-  const std::vector<RGBQUAD>& table = dc->bitmap.object->shape.colors;
-  if (first >= table.size()) return 0;
-  count = std::min(count, static_cast<UINT>(table.size()) - first);
-  std::copy_n(table.begin() + first, count, colors);
-  return count;
+  if (!dc || !dc->bitmap.object) return {};
+  std::span<RGBQUAD> table = dc->bitmap.object->shape.colors;
+  if (first >= table.size()) return {};
+  return table.subspan(first, std::min<size_t>(count, table.size() - first));
+}
+
+UINT GetDIBColorTable(HDC context, UINT first, UINT count, RGBQUAD* colors) {
+  std::span<RGBQUAD> found = colors ? FindColors(context, first, count) : std::span<RGBQUAD>();
+  std::ranges::copy(found, colors);
+  return static_cast<UINT>(found.size());
+}
+
+UINT SetDIBColorTable(HDC context, UINT first, UINT count, const RGBQUAD* colors) {
+  auto dc = FromHandle<DeviceContext>(context);
+  bool isSection = dc && dc->bitmap.object && dc->bitmap.object->isSection;
+  std::span<RGBQUAD> found = isSection && colors ? FindColors(context, first, count) : std::span<RGBQUAD>();
+  std::copy_n(colors, found.size(), found.begin());
+  return static_cast<UINT>(found.size());
 }

@@ -56,3 +56,5 @@ int GetDIBits(HDC context, HBITMAP bitmap, UINT first, UINT count, void* bits, B
 
 // Colours of the bitmap that is selected into the context; answers how many there were.
 UINT GetDIBColorTable(HDC context, UINT first, UINT count, RGBQUAD* colors);
+// Changes them where the bitmap is a section; answers how many it took.
+UINT SetDIBColorTable(HDC context, UINT first, UINT count, const RGBQUAD* colors);

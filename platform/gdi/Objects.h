@@ -57,6 +57,15 @@ struct Region : GdiObject {
   RectList area;
 };
 
+// What a recording context has drawn, in the order of drawing.
+struct Metafile : Object {
+  struct Shape {
+    RECT area;
+    COLORREF color;
+  };
+  std::vector<Shape> shapes;
+};
+
 // Keeps the object alive while it is selected, and the handle that a caller gets back for it.
 template <class T>
 struct Selected {
@@ -88,6 +97,7 @@ struct DrawingState {
   int stretchMode = 1;
   int graphicsMode = GM_COMPATIBLE;
   XFORM transform = {1, 0, 0, 1, 0, 0};
+  std::shared_ptr<Metafile> recording;  // takes what is painted
 
   // Draws on this picture from now on, all of it.
   void DrawOn(std::shared_ptr<Bitmap> picture, HGDIOBJ handle);

@@ -16,6 +16,7 @@ RECT VisibleBounds(const DrawingState& dc, const RECT& area) {
 
 void PaintColor(const DrawingState& dc, const RECT& area, COLORREF color) {
   ForVisible(dc, area, [&](const RECT& part) {
+    if (dc.recording) return dc.recording->shapes.push_back({part, color});
     std::vector<Argb> row(static_cast<size_t>(part.right - part.left), ToArgb(color));
     for (int y = part.top; y < part.bottom; ++y) WritePixels(dc.surface, part.left, y, row);
   });

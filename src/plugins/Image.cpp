@@ -7,6 +7,7 @@
 #include "metadata/MetadataSets.h"
 #include "platform/GlobalMemory.h"
 #include "platform/gdi/DeviceContexts.h"
+#include "plugins/PageImages.h"
 #include "plugins/PlugInManager.h"
 
 namespace {
@@ -35,7 +36,9 @@ void IImage::Page::FreeImages() {
   displayImage.Release();
   deepImage.Release();
   if (flags & kOwnsPalette) DeleteObject(palette);
-  palette = nullptr;
+  if (flags & kOwnsMetafile) DeleteEnhMetaFile(metafile);
+  palette = nullptr, metafile = nullptr;
+  rotation = 0;
   flags &= kScalable | kGrey;
 }
 
@@ -119,7 +122,7 @@ int IImage::ReadPageInfo(int index) {
 
     auto page = std::make_unique<Page>();
     page->kinds = TakeKinds(kWantsKinds, info.flags, info.kindCount, info.kinds);
-    if (m_appliesDevelopedSize && (m_developedSize.cx || m_developedSize.cy)) {
+    if (UsesDevelopSize()) {
       if (!m_decoderSize.cx && !m_decoderSize.cy)
         m_decoderSize = {static_cast<LONG>(info.width), static_cast<LONG>(info.height)};
       info.width = static_cast<DWORD>(m_developedSize.cx);
@@ -169,32 +172,8 @@ void IImage::Reset(bool deletePages) {
   m_decoder = nullptr;
 }
 
-IImage::Page* IImage::GetPage(int index) const {
-  size_t at = static_cast<size_t>(index < 0 ? m_currentPage : index);
-  return at < m_pages.size() ? m_pages[at].get() : nullptr;
-}
-
 void IImage::FreePageImages(int index) {
   if (Page* page = GetPage(index)) page->FreeImages();
-}
-
-DWORD IImage::GetFormatId() {
-  EnsureInfo();
-  return m_info.formatId;
-}
-
-int IImage::GetPageCount() {
-  EnsureInfo();
-  return m_info.pageCount;
-}
-
-// What a context draws; images with an alpha channel have no counterpart there and are drawn by us.
-static CDIBHandle MakeDisplayImage(const CDIBHandle& image) {
-  if (!image || image->GetBitCount() == 32) return image;
-  HBITMAP bitmap = image->CreateDIBSection();
-  CDIBHandle section = CDIBFactory::GetInstance()->CreateFromHBITMAP(bitmap);
-  if (!section && bitmap) DeleteObject(bitmap);
-  return section;
 }
 
 bool IImage::AttachImage(CDIBHandle image, const SIZE* size) {

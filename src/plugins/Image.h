@@ -19,9 +19,25 @@ class ID_PlugIn;
 class IImage {
  public:
   // Other results are the decoder's own.
-  enum Result { kNotPossible = -2, kNoDecoder = -6, kNoSuchPage = -9, kSourceFailed = -200 };
+  enum Result {
+    kNotPossible = -2,
+    kNoDecoder = -6,
+    kNoSuchPage = -9,
+    kNoProfile = -16,
+    kSourceFailed = -200
+  };
 
-  enum PageFlags : DWORD { kDecoded = 0x001, kOwnsPalette = 0x004, kScalable = 0x010, kGrey = 0x020 };
+  enum PageFlags : DWORD {
+    kDecoded = 0x001,
+    kOwnsMetafile = 0x002,
+    kOwnsPalette = 0x004,
+    kScalable = 0x010,
+    kGrey = 0x020,
+    // What the decoder said of its result: two marks of its own, and that width and height are exchanged.
+    kResult2 = 0x040,
+    kResult4 = 0x080,
+    kTurnedQuarter = 0x100,
+  };
 
   struct Page {
     Page() = default;
@@ -38,6 +54,10 @@ class IImage {
     CDIBHandle deepImage;     // with 16 bits per channel
     CDIBHandle displayImage;  // what is drawn
     HPALETTE palette = nullptr;
+    HENHMETAFILE metafile = nullptr;
+    bool isTopDown = false;  // the display image's memory begins with the uppermost row
+    bool isAutoRotated = false;
+    int rotation = 0;  // degrees by which RotatePage turned it
 
     std::shared_ptr<const void> decoderCode;  // the list's items are objects of the decoder's module
     std::unique_ptr<MD_MetadataList, void (*)(MD_MetadataList*)> metadataList{nullptr, nullptr};
@@ -76,17 +96,88 @@ class IImage {
 
   int GetLastResult() const { return m_lastResult; }
   DWORD GetOpenFlags() const { return m_openFlags; }
+  const IDP_OpenRequestS* GetOpenRequest() const { return &m_request; }
   bool IsIntelByteOrder() const { return m_isIntelByteOrder; }
+  // A word that belongs to the callers.
+  DWORD GetUserValue() const { return m_userValue; }
+  void SetUserValue(DWORD value) { m_userValue = value; }
+
+  // These open the image once.
   DWORD GetFormatId();
+  bool IsMivoFormat();
+  bool CanStoreDevelopSettings();
+  DWORD GetImageFlags();
+  bool HasImageFlag1() { return GetImageFlags() & 0x01; }
+  bool HasImageFlag2() { return GetImageFlags() & 0x02; }
+  bool HasImageFlag128() { return GetImageFlags() & 0x80; }
   int GetPageCount();
   bool IsPageCountFinal() const { return m_isPageCountFinal; }
   int GetCurrentPage() const { return m_currentPage; }
   Page* GetPage(int page) const;  // null for one that isn't described yet
 
+  // Whether the decoder is one for the raw pictures of cameras.
+  bool IsRawImage();
+  bool GetRawRotateInfo(void* first, void* second);
+  bool CanDecodeInSteps() const;
+
+  // All of them answer 0 or nothing for a page that isn't there. Sizes are those of the whole picture; until
+  // a page is decoded, they stand for the decoded ones as well.
+  DWORD GetPageWidth(int page);
+  DWORD GetPageHeight(int page);
+  DWORD GetPageBitsPerPixel(int page);
+  DWORD GetPageInfoFlags(int page);
+  bool IsPageGrey(int page);
+  bool IsPageDeep(int page);  // more than 8 bits for a sample
+  DWORD GetPageDecodedWidth(int page);
+  DWORD GetPageDecodedHeight(int page);
+  DWORD GetPageDecodedBitCount(int page);
+  bool IsPageDecodedAtFullSize(int page);
+  // Decoded size by full size; 1 where there is none.
+  double GetPageScaleX(int page);
+  double GetPageScaleY(int page);
+  double GetPageScale(int page) { return (GetPageScaleX(page) + GetPageScaleY(page)) / 2; }
+
+  bool HasPageResultFlag2(int page) const { return HasPageFlag(page, kResult2); }
+  bool HasPageResultFlag4(int page) const { return HasPageFlag(page, kResult4); }
+  bool IsPageTurnedQuarter(int page) const { return HasPageFlag(page, kTurnedQuarter); }
+  bool IsPageAutoRotated(int page);
+  bool IsPageReady(int page) const;  // only the current page can be still on its way
+
+  CDIBHandle GetPageDisplayImage(int page) const;
+  CDIBHandle GetPageDeepImage(int page) const;
+  CDIBHandle GetPageBestImage(int page) const;
+  HPALETTE GetPagePalette(int page) const;
+  HENHMETAFILE GetPageMetafile(int page) const;
+  // The caller's from then on; null when the page has none to give away.
+  HPALETTE TakePagePalette(int page);
+  HENHMETAFILE TakePageMetafile(int page);
+
+  // Turns what is drawn of the current page by 90, 180 or 270 degrees clockwise; -90 means 270.
+  bool RotatePage(int angle);
+  int GetPageRotation() const;  // of the current page
+  // Makes what is drawn of a deep page that lacks it.
+  bool MakePageDisplayImage(int page);
+
+  std::u16string GetFormatName() const;
+  // The texts are the module's.
+  std::u16string GetColorDepthText(HMODULE module) const;
+  // What the last result means.
+  std::u16string GetErrorText() const;
+
+  // A profile for the colours on the way out. A file that has gone is forgotten.
+  void SetColorProfilePath(const char16_t* path) { m_colorProfilePath = path ? path : u""; }
+  const char16_t* GetColorProfilePath();
+  bool HasColorProfile();
+  // Has the decoder write the picture's own profile into the file.
+  bool GetColorProfile(const char16_t* fileName);
+
   // The size that cropping and turning leave. Pages that are read from now on report it in place of their
   // own.
   void SetDevelopedSize(SIZE size) { m_developedSize = size; }
   void SetApplyDevelopSize(bool apply) { m_appliesDevelopedSize = apply; }
+  bool UsesDevelopSize() const {
+    return m_appliesDevelopedSize && (m_developedSize.cx || m_developedSize.cy);
+  }
   // What the decoder said of the first page that was read so.
   SIZE GetDecoderSize() const { return m_decoderSize; }
 
@@ -119,6 +210,8 @@ class IImage {
   bool PageHasKind(const GUID& kind) const;
 
  private:
+  Page* DescribedPage(int page);
+  bool HasPageFlag(int page, DWORD flag) const;
   Page* ReadPage(int& page);
   void ReadMetadataList(Page& page, int index);
   template <class Set>
@@ -128,7 +221,7 @@ class IImage {
   std::unique_ptr<ImageSource> m_ownSource;
   ImageSource* m_source = nullptr;
   bool m_isIntelByteOrder = true;
-  DWORD m_openFlags = 0;
+  DWORD m_openFlags = 0, m_userValue = 0;
 
   ID_PlugIn* m_decoder = nullptr;  // stays after Close: the next Open tries it first
   void* m_image = nullptr;         // the decoder's, while open
@@ -143,5 +236,12 @@ class IImage {
   SIZE m_developedSize{}, m_decoderSize{};
   bool m_appliesDevelopedSize = true;
 
-  std::u16string m_primaryText, m_secondaryText;
+  std::u16string m_primaryText, m_secondaryText, m_colorProfilePath;
+
+  friend bool IImageNameEquals(const IImage& a, const IImage& b);
+  friend bool IImageNameLess(const IImage& a, const IImage& b);
 };
+
+// By the names of their sources, in any case of letters. An image without a name equals none and comes first.
+bool IImageNameEquals(const IImage& a, const IImage& b);
+bool IImageNameLess(const IImage& a, const IImage& b);

@@ -54,6 +54,11 @@ class PlugIn {
   bool AreEntryPointsResolved() const;
   // Loads the module when need be. Its code stays as long as the answer is held; null when it can't be had.
   std::shared_ptr<const void> KeepLoaded() { return Acquire(); }
+  // Whether the module exports it; loads the module when need be.
+  bool HasEntry(const char* name) {
+    std::shared_ptr<CPlugInLibrary> library = Acquire();
+    return library && FindEntry(*library, name);
+  }
   // Asks the module anew what it offers.
   bool RefreshInfo();
   void FreeInfo();

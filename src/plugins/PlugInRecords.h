@@ -5,9 +5,8 @@
 #pragma once
 
 #include "imaging/core/Progress.h"
-#include "platform/Types.h"
+#include "platform/gdi/Metafiles.h"
 
-using HENHMETAFILE = struct MetafileHandle*;
 class MD_MetadataList;
 
 // An identifier of four characters, the first in the lowest byte.

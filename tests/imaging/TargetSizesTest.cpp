@@ -6,6 +6,20 @@ namespace {
 
 std::string Text(SIZE size) { return std::to_string(size.cx) + " x " + std::to_string(size.cy); }
 
+TEST(TargetSizes, NeverGrowInABox) {
+  struct {
+    SIZE image, box;
+    const char* size;
+  } rows[] = {
+      {{3000, 2000}, {1000, 1000}, "1000 x 667"}, {{3000, 2000}, {0, 1000}, "1500 x 1000"},
+      {{3000, 2000}, {4000, 0}, "3000 x 2000"},   {{50000, 50000}, {45000, 40000}, "40000 x 40000"},
+      {{60000, 2}, {100, 100}, "100 x 1"},        {{0, 0}, {100, 100}, "0 x 0"},
+  };
+  for (auto& r : rows) EXPECT_EQ(Text(FitSizeKeepingAspect(r.box, r.image)), r.size);
+  EXPECT_EQ(Text(ScaleSizeToPixelCount(1000000, {4000, 3000})), "1154 x 866");
+  EXPECT_EQ(Text(ScaleSizeToPixelCount(4, {100, 1})), "20 x 1");
+}
+
 TEST(TargetSizes, FollowTheBox) {
   struct {
     const char* name;

@@ -51,18 +51,20 @@ Samples CountSet(const BITMAP& source, int left, int right, int top, int bottom)
 
 }  // namespace
 
-HBITMAP RotateDIBSection(HBITMAP bitmap, HPALETTE palette, int angle) {
+HBITMAP RotateDIBSection(HBITMAP bitmap, HPALETTE palette, int angle, bool topDown) {
   DIBSECTION section;
   SectionInfo info;
   if (angle % 360 == 0 || angle % 90 != 0 || !GetSectionInfo(bitmap, section, info)) return nullptr;
   SIZE size = GetRightAngleRotatedSize({info.header.biWidth, info.header.biHeight}, angle);
-  info.header.biWidth = size.cx, info.header.biHeight = size.cy;
+  info.header.biWidth = size.cx, info.header.biHeight = topDown ? -size.cy : size.cy;
   HBITMAP turned = palette ? CreateWithPalette(info, palette)
                            : CreateDIBSection(nullptr, info.Get(), DIB_RGB_COLORS, nullptr, nullptr, 0);
   if (!turned) return nullptr;
   auto* to = static_cast<BYTE*>(BitmapOf(turned).bmBits);
+  info.header.biHeight = size.cy;
+  // Read from below, the picture is a mirrored one.
   if (IP_RotateRightAngleBits(&section.dsBmih, static_cast<BYTE*>(section.dsBm.bmBits), &info.header, to,
-                              angle))
+                              topDown ? -angle : angle))
     return turned;
   DeleteObject(turned);
   return nullptr;

@@ -1,6 +1,9 @@
 #include "imaging/core/TargetSizes.h"
 
 #include <algorithm>
+#include <cmath>
+
+#include "platform/Numbers.h"
 
 // A side that no image can have, which comes from images without pixels, becomes 0.
 static LONG Round(double side) { return side < INT32_MAX ? static_cast<LONG>(side + 0.5) : 0; }
@@ -19,6 +22,26 @@ SIZE ComputeScaledSize(SIZE image, SIZE box, int mode) {
     case kScaledCover: return isWider ? byHeight : byWidth;
     default: return {};
   }
+}
+
+SIZE FitSizeKeepingAspect(SIZE box, SIZE image) {
+  if (image.cx < 1 || image.cy < 1) return image;
+  if (!box.cx) box.cx = image.cx;
+  if (!box.cy) box.cy = image.cy;
+  SIZE size = image;
+  if (int64_t{box.cx} * image.cy < int64_t{box.cy} * image.cx) {
+    if (box.cx < image.cx) size = {box.cx, MulDiv(image.cy, box.cx, image.cx)};
+  } else if (box.cy < image.cy) {
+    size = {MulDiv(image.cx, box.cy, image.cy), box.cy};
+  }
+  return {std::max(size.cx, 1), std::max(size.cy, 1)};
+}
+
+SIZE ScaleSizeToPixelCount(int pixels, SIZE image) {
+  if (image.cx < 1 || image.cy < 1) return image;
+  double scale = std::sqrt(pixels / (double{1} * image.cx * image.cy));
+  auto side = [&](LONG of) { return static_cast<LONG>(std::clamp(of * scale, 1.0, double{INT32_MAX})); };
+  return {side(image.cx), side(image.cy)};
 }
 
 SIZE ComputeTargetSize(SIZE image, SIZE box, int mode, bool keepShape) {

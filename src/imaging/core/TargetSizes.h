@@ -23,6 +23,11 @@ enum ScaledSizeMode : int {
 // The image's shape by one side of the box or both; 0 x 0 for any other mode.
 SIZE ComputeScaledSize(SIZE image, SIZE box, int mode);
 
+// The image's shape inside the box, never larger than the image. A side of 0 puts no limit.
+SIZE FitSizeKeepingAspect(SIZE box, SIZE image);
+// The image's shape with so many pixels.
+SIZE ScaleSizeToPixelCount(int pixels, SIZE image);
+
 enum LengthUnit : int { kPixels = 0, kInches = 1, kCentimetres = 2 };
 enum ResolutionUnit : int { kPerInch = 2, kPerCentimetre = 3 };
 
