@@ -1,5 +1,5 @@
 // How long the registry takes for ten thousand small values, written one by one and read back.
-#include "platform/Registry.h"
+#include "platform/registry/Registry.h"
 
 #include <cstdlib>
 #include <string>

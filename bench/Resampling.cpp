@@ -8,9 +8,9 @@
 #include <cstdlib>
 
 #include "bench/Compare.h"
+#include "filters/geometry/Resample.h"
 #include "imaging/core/DIBFactory.h"
 #include "imaging/core/ParallelRows.h"
-#include "imaging/processing/Resample.h"
 
 namespace {
 

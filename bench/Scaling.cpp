@@ -5,11 +5,11 @@
 
 #include "bench/Compare.h"
 #include "bench/OpenCv.h"
-#include "imaging/core/AreaSampler.h"
 #include "imaging/core/DIBFactory.h"
-#include "imaging/core/LineScaler.h"
 #include "imaging/core/ParallelRows.h"
-#include "imaging/core/ScaleDIB.h"
+#include "imaging/scaling/AreaSampler.h"
+#include "imaging/scaling/LineScaler.h"
+#include "imaging/scaling/ScaleDIB.h"
 
 // Soft shapes with some grain, as photographs have them.
 static CDIBHandle MakePhoto(int width, int height) {

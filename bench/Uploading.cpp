@@ -8,7 +8,7 @@
 #include "host/program/Settings.h"
 #include "host/service/PhotoService.h"
 #include "platform/Setup.h"
-#include "platform/Unicode.h"
+#include "platform/text/Unicode.h"
 #include "plugin/service/FacebookAPI.h"
 #include "plugin/service/ServiceSettings.h"
 #include "tests/TempFolder.h"

@@ -6,9 +6,9 @@
 #include <pugixml.hpp>
 
 #include "bench/Compare.h"
-#include "foundation/XmlParser.h"
-#include "platform/Format.h"
-#include "platform/Unicode.h"
+#include "foundation/xml/XmlParser.h"
+#include "platform/text/Format.h"
+#include "platform/text/Unicode.h"
 
 static std::u16string SettingsDocument(size_t length) {
   std::u16string text = u"<?xml version=\"1.0\"?><Layers>";

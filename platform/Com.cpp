@@ -4,7 +4,7 @@
 #include <cstdlib>
 
 #include "platform/ComObject.h"
-#include "platform/ShellLink.h"
+#include "platform/shell/ShellLink.h"
 #include "platform/web/BrowserControl.h"
 
 namespace {

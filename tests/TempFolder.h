@@ -10,7 +10,7 @@
 #include <string>
 #include <vector>
 
-#include "platform/Paths.h"
+#include "platform/files/Paths.h"
 
 namespace tests {
 

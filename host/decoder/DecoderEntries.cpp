@@ -6,7 +6,7 @@
 #include "host/decoder/Failure.h"
 #include "host/decoder/Formats.h"
 #include "metadata/MetadataList.h"
-#include "platform/AtomicFile.h"
+#include "platform/files/AtomicFile.h"
 
 #define ENTRY extern "C" __attribute__((visibility("default"))) int
 

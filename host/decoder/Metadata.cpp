@@ -5,8 +5,8 @@
 #include <memory>
 
 #include "metadata/MetadataListItems.h"
-#include "platform/CodePages.h"
-#include "platform/Unicode.h"
+#include "platform/text/CodePages.h"
+#include "platform/text/Unicode.h"
 
 namespace {
 

@@ -10,9 +10,9 @@
 #include "host/program/HostPicture.h"
 #include "host/program/WriteJpeg.h"
 #include "platform/GlobalMemory.h"
-#include "platform/Paths.h"
-#include "platform/Unicode.h"
+#include "platform/files/Paths.h"
 #include "platform/gdi/BitmapHeaders.h"
+#include "platform/text/Unicode.h"
 
 namespace {
 

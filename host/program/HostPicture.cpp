@@ -7,9 +7,9 @@
 #include "host/decoder/Failure.h"
 #include "host/decoder/Formats.h"
 #include "host/program/ReducePixels.h"
-#include "platform/AtomicFile.h"
 #include "platform/GlobalMemory.h"
-#include "platform/Paths.h"
+#include "platform/files/AtomicFile.h"
+#include "platform/files/Paths.h"
 
 namespace {
 

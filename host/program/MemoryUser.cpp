@@ -1,6 +1,6 @@
 #include "host/program/MemoryUser.h"
 
-#include "platform/Unicode.h"
+#include "platform/text/Unicode.h"
 
 HWND CMemoryUser::GetFront() const {
   HWND front = nullptr;

@@ -4,7 +4,6 @@
 #include <stdexcept>
 
 #include "host/program/UploaderModule.h"
-#include "platform/Unicode.h"
 #include "platform/controls/Button.h"
 #include "platform/controls/ListView.h"
 #include "platform/controls/SoftShapes.h"
@@ -17,6 +16,7 @@
 #include "platform/gdi/Fonts.h"
 #include "platform/gdi/Shapes.h"
 #include "platform/gdi/Text.h"
+#include "platform/text/Unicode.h"
 #include "platform/window/Input.h"
 #include "platform/window/SystemSettings.h"
 #include "platform/window/Windows.h"

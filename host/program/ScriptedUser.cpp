@@ -4,8 +4,8 @@
 #include <cstdlib>
 #include <thread>
 
-#include "platform/Unicode.h"
 #include "platform/controls/ComboBox.h"
+#include "platform/text/Unicode.h"
 #include "platform/window/Messages.h"
 #include "platform/window/Windows.h"
 

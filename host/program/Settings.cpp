@@ -5,10 +5,10 @@
 #include <stdexcept>
 
 #include "platform/Errors.h"
-#include "platform/Paths.h"
-#include "platform/Profile.h"
-#include "platform/Registry.h"
-#include "platform/Unicode.h"
+#include "platform/files/Paths.h"
+#include "platform/registry/Profile.h"
+#include "platform/registry/Registry.h"
+#include "platform/text/Unicode.h"
 #include "plugin/service/ServiceSettings.h"
 
 namespace {

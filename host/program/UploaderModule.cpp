@@ -3,9 +3,9 @@
 #include <cstring>
 #include <stdexcept>
 
-#include "platform/Modules.h"
-#include "platform/Paths.h"
-#include "platform/Unicode.h"
+#include "platform/files/Paths.h"
+#include "platform/modules/Modules.h"
+#include "platform/text/Unicode.h"
 
 template <class Function>
 void CUploaderModule::Find(Function& function, const char* name) {

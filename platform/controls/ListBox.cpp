@@ -2,13 +2,13 @@
 
 #include <algorithm>
 
-#include "platform/CaseFold.h"
 #include "platform/controls/DialogCodes.h"
 #include "platform/controls/ListBoxControl.h"
 #include "platform/controls/SoftShapes.h"
 #include "platform/gdi/LoadImages.h"
 #include "platform/gdi/Shapes.h"
 #include "platform/gdi/Text.h"
+#include "platform/text/CaseFold.h"
 #include "platform/window/Input.h"
 #include "platform/window/Messages.h"
 #include "platform/window/SystemSettings.h"

@@ -2,12 +2,12 @@
 
 #include <algorithm>
 
-#include "platform/Numbers.h"
 #include "platform/controls/SoftShapes.h"
 #include "platform/gdi/Brushes.h"
 #include "platform/gdi/DeviceContexts.h"
 #include "platform/gdi/Painting.h"
 #include "platform/gdi/Shapes.h"
+#include "platform/text/Numbers.h"
 #include "platform/window/Input.h"
 #include "platform/window/Messages.h"
 #include "platform/window/Repaint.h"

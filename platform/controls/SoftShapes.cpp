@@ -4,8 +4,8 @@
 #include <cmath>
 #include <vector>
 
-#include "platform/Numbers.h"
 #include "platform/gdi/Painting.h"
+#include "platform/text/Numbers.h"
 
 namespace platform {
 namespace {

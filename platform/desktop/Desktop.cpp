@@ -7,8 +7,8 @@
 #include <cstdlib>
 #include <mutex>
 
-#include "platform/Debug.h"
-#include "platform/Unicode.h"
+#include "platform/system/Debug.h"
+#include "platform/text/Unicode.h"
 
 namespace platform {
 

@@ -3,9 +3,9 @@
 #include <algorithm>
 
 #include "platform/Setup.h"
-#include "platform/Unicode.h"
 #include "platform/gdi/IconPicture.h"
 #include "platform/gdi/LoadImages.h"
+#include "platform/text/Unicode.h"
 #include "platform/web/WebKitView.h"
 
 namespace platform {

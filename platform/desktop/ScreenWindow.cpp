@@ -4,10 +4,10 @@
 #include <cmath>
 #include <utility>
 
-#include "platform/Unicode.h"
 #include "platform/desktop/KeyNumbers.h"
 #include "platform/desktop/Signals.h"
 #include "platform/gdi/Objects.h"
+#include "platform/text/Unicode.h"
 #include "platform/window/Input.h"
 #include "platform/window/InputEvents.h"
 #include "platform/window/Windows.h"

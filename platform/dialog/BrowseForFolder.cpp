@@ -3,9 +3,6 @@
 #include <algorithm>
 #include <cstdlib>
 
-#include "platform/Files.h"
-#include "platform/ItemIds.h"
-#include "platform/Paths.h"
 #include "platform/controls/Edit.h"
 #include "platform/controls/ListBox.h"
 #include "platform/controls/SoftShapes.h"
@@ -14,6 +11,9 @@
 #include "platform/dialog/FolderList.h"
 #include "platform/dialog/MessageBox.h"
 #include "platform/dialog/Sheet.h"
+#include "platform/files/Files.h"
+#include "platform/files/Paths.h"
+#include "platform/shell/ItemIds.h"
 #include "platform/window/Messages.h"
 #include "platform/window/Windows.h"
 

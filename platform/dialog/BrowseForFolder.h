@@ -1,7 +1,7 @@
 // The system's dialog for choosing a folder.
 #pragma once
 
-#include "platform/ShellFolder.h"
+#include "platform/shell/ShellFolder.h"
 
 // The dialog is no shorter without the first two: it shows nothing but folders on the disk.
 inline constexpr UINT BIF_RETURNONLYFSDIRS = 0x0001;

@@ -4,13 +4,13 @@
 #include <string>
 #include <vector>
 
-#include "platform/CaseFold.h"
 #include "platform/controls/Button.h"
 #include "platform/controls/DialogCodes.h"
 #include "platform/controls/Edit.h"
 #include "platform/controls/Static.h"
 #include "platform/dialog/Dialogs.h"
 #include "platform/dialog/MessageBox.h"
+#include "platform/text/CaseFold.h"
 #include "platform/window/Input.h"
 #include "platform/window/Messages.h"
 #include "platform/window/Windows.h"

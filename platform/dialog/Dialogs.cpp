@@ -5,8 +5,6 @@
 #include <memory>
 
 #include "platform/Errors.h"
-#include "platform/Numbers.h"
-#include "platform/Resources.h"
 #include "platform/controls/Button.h"
 #include "platform/controls/DialogCodes.h"
 #include "platform/dialog/DialogKeys.h"
@@ -17,6 +15,8 @@
 #include "platform/gdi/Fonts.h"
 #include "platform/gdi/Objects.h"
 #include "platform/gdi/Shapes.h"
+#include "platform/modules/Resources.h"
+#include "platform/text/Numbers.h"
 #include "platform/window/Input.h"
 #include "platform/window/MessageQueue.h"
 #include "platform/window/SystemSettings.h"

@@ -2,15 +2,15 @@
 
 #include <algorithm>
 
-#include "platform/CaseFold.h"
-#include "platform/FileIcons.h"
-#include "platform/Files.h"
-#include "platform/FindFiles.h"
-#include "platform/Paths.h"
 #include "platform/controls/ListBox.h"
 #include "platform/controls/SoftShapes.h"
+#include "platform/files/Files.h"
+#include "platform/files/FindFiles.h"
+#include "platform/files/Paths.h"
 #include "platform/gdi/ImageLists.h"
 #include "platform/gdi/LoadImages.h"
+#include "platform/shell/FileIcons.h"
+#include "platform/text/CaseFold.h"
 #include "platform/window/Input.h"
 #include "platform/window/Messages.h"
 

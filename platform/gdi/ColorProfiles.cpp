@@ -7,9 +7,9 @@
 #include <memory>
 #include <vector>
 
-#include "platform/Files.h"
 #include "platform/Handles.h"
-#include "platform/Paths.h"
+#include "platform/files/Files.h"
+#include "platform/files/Paths.h"
 
 using namespace platform;
 

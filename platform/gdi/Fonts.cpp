@@ -5,8 +5,8 @@
 #include <map>
 #include <mutex>
 
-#include "platform/Numbers.h"
 #include "platform/gdi/TextLayout.h"
+#include "platform/text/Numbers.h"
 
 using namespace platform;
 

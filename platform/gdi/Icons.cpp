@@ -4,9 +4,9 @@
 
 #include <algorithm>
 
-#include "platform/Numbers.h"
 #include "platform/gdi/IconPicture.h"
 #include "platform/gdi/Painting.h"
+#include "platform/text/Numbers.h"
 
 using namespace platform;
 

@@ -6,12 +6,12 @@
 #include <mutex>
 
 #include "platform/ByteReader.h"
-#include "platform/Modules.h"
-#include "platform/Numbers.h"
-#include "platform/ResourceFile.h"
 #include "platform/gdi/DeviceContexts.h"
 #include "platform/gdi/IconPicture.h"
 #include "platform/gdi/Icons.h"
+#include "platform/modules/Modules.h"
+#include "platform/modules/ResourceFile.h"
+#include "platform/text/Numbers.h"
 
 using namespace platform;
 

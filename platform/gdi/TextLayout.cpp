@@ -5,8 +5,8 @@
 #include <algorithm>
 #include <cmath>
 
-#include "platform/Unicode.h"
 #include "platform/gdi/Painting.h"
+#include "platform/text/Unicode.h"
 
 namespace platform {
 namespace {

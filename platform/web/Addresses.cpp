@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <charconv>
 
-#include "platform/Paths.h"
-#include "platform/Unicode.h"
+#include "platform/files/Paths.h"
+#include "platform/text/Unicode.h"
 
 namespace platform {
 

@@ -3,9 +3,9 @@
 #include <cmath>
 
 #include "platform/ComObject.h"
-#include "platform/ShellExecute.h"
-#include "platform/Unicode.h"
 #include "platform/desktop/Desktop.h"
+#include "platform/shell/ShellExecute.h"
+#include "platform/text/Unicode.h"
 #include "platform/web/Addresses.h"
 #include "platform/web/BrowserControl.h"
 #include "platform/web/WebView.h"

@@ -7,9 +7,9 @@
 #include <utility>
 
 #include "platform/Errors.h"
-#include "platform/Paths.h"
-#include "platform/Unicode.h"
 #include "platform/desktop/Desktop.h"
+#include "platform/files/Paths.h"
+#include "platform/text/Unicode.h"
 #include "platform/web/Variants.h"
 #include "platform/web/WebView.h"
 #include "platform/window/Messages.h"

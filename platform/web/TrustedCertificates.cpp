@@ -2,7 +2,7 @@
 
 #include <mutex>
 
-#include "platform/Http.h"
+#include "platform/http/Http.h"
 
 namespace platform {
 

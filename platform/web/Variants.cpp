@@ -5,7 +5,7 @@
 #include <string>
 #include <string_view>
 
-#include "platform/Unicode.h"
+#include "platform/text/Unicode.h"
 
 // The length in bytes stands in the four before the text, as receivers expect.
 constexpr size_t kHead = 8;

@@ -1,8 +1,8 @@
 #include <algorithm>
 #include <utility>
 
-#include "platform/Debug.h"
 #include "platform/gdi/Objects.h"
+#include "platform/system/Debug.h"
 #include "platform/window/Input.h"
 #include "platform/window/MessageQueue.h"
 #include "platform/window/Messages.h"

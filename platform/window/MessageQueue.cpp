@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "platform/Threads.h"
-#include "platform/Time.h"
+#include "platform/system/Time.h"
+#include "platform/threads/Threads.h"
 #include "platform/window/Input.h"
 #include "platform/window/WindowObject.h"
 

@@ -2,11 +2,11 @@
 
 #include <array>
 
-#include "platform/CodePages.h"
-#include "platform/Numbers.h"
 #include "platform/desktop/Desktop.h"
 #include "platform/gdi/Brushes.h"
 #include "platform/gdi/Objects.h"
+#include "platform/text/CodePages.h"
+#include "platform/text/Numbers.h"
 
 using namespace platform;
 

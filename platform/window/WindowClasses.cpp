@@ -2,8 +2,8 @@
 #include <map>
 #include <mutex>
 
-#include "platform/CaseFold.h"
 #include "platform/controls/Controls.h"
+#include "platform/text/CaseFold.h"
 #include "platform/window/WindowClasses.h"
 
 using namespace platform;

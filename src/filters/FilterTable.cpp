@@ -1,6 +1,6 @@
 #include "filters/FilterTable.h"
 
-#include "imaging/processing/Resample.h"
+#include "filters/geometry/Resample.h"
 
 namespace {
 

@@ -5,6 +5,11 @@
 
 #include "platform/Types.h"
 
+// The switches that the code asks for by name; menus bring their own numbers.
+enum Feature : int {
+  kFilterAlpha = 94,  // filters treat the alpha channel apart from the colours
+};
+
 class CFeatureTable {
  public:
   CFeatureTable();

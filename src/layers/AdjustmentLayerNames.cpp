@@ -1,7 +1,7 @@
 #include "layers/AdjustmentLayerNames.h"
 
-#include "foundation/ResourceStrings.h"
 #include "foundation/StartOrder.h"
+#include "foundation/text/ResourceStrings.h"
 
 START_ORDER(kStartAdjustmentLayerNames) CAdjustmentLayerNames g_AdjustmentLayerNames;
 

@@ -7,10 +7,10 @@
 #include <vector>
 
 #include "metadata/xmp/DngString.h"
-#include "platform/CodePages.h"
-#include "platform/Numbers.h"
-#include "platform/Unicode.h"
 #include "platform/dialog/MessageBox.h"
+#include "platform/text/CodePages.h"
+#include "platform/text/Numbers.h"
+#include "platform/text/Unicode.h"
 
 namespace {
 

@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
-#include "foundation/ResourceStrings.h"
-#include "platform/Format.h"
-#include "platform/Resources.h"
+#include "foundation/text/ResourceStrings.h"
+#include "platform/modules/Resources.h"
+#include "platform/text/Format.h"
 
 namespace {
 

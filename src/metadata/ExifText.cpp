@@ -5,12 +5,12 @@
 #include <optional>
 #include <string>
 
-#include "foundation/LocaleFormat.h"
-#include "foundation/ResourceStrings.h"
+#include "foundation/text/LocaleFormat.h"
+#include "foundation/text/ResourceStrings.h"
 #include "metadata/ExifNames.h"
 #include "metadata/ExifValues.h"
-#include "platform/CodePages.h"
-#include "platform/Format.h"
+#include "platform/text/CodePages.h"
+#include "platform/text/Format.h"
 
 namespace {
 

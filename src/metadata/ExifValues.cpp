@@ -5,9 +5,9 @@
 #include <string>
 
 #include "metadata/ExifNames.h"
-#include "platform/CodePages.h"
-#include "platform/Format.h"
-#include "platform/Numbers.h"
+#include "platform/text/CodePages.h"
+#include "platform/text/Format.h"
+#include "platform/text/Numbers.h"
 
 namespace {
 

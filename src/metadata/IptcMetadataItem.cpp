@@ -5,8 +5,8 @@
 #include "foundation/Containers.h"
 #include "metadata/MetadataItems.h"
 #include "metadata/TextScan.h"
-#include "platform/Format.h"
-#include "platform/Unicode.h"
+#include "platform/text/Format.h"
+#include "platform/text/Unicode.h"
 
 namespace {
 

@@ -5,8 +5,8 @@
 #include <string>
 
 #include "metadata/CutText.h"
-#include "platform/CodePages.h"
-#include "platform/Debug.h"
+#include "platform/system/Debug.h"
+#include "platform/text/CodePages.h"
 
 namespace {
 

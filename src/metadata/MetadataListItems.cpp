@@ -2,7 +2,7 @@
 
 #include <cstring>
 
-#include "platform/Files.h"
+#include "platform/files/Files.h"
 
 namespace {
 

@@ -6,8 +6,8 @@
 #include "foundation/Containers.h"
 #include "metadata/MetadataItems.h"
 #include "metadata/xmp/DngString.h"
-#include "platform/Strings.h"
-#include "platform/Unicode.h"
+#include "platform/text/Strings.h"
+#include "platform/text/Unicode.h"
 
 namespace {
 

@@ -2,9 +2,9 @@
 #include <vector>
 
 #include "foundation/Containers.h"
-#include "foundation/TextConvert.h"
+#include "foundation/text/TextConvert.h"
 #include "metadata/MetadataItems.h"
-#include "platform/Unicode.h"
+#include "platform/text/Unicode.h"
 
 bool TextEntry::IsEmpty() const {
   for (int i = 0; i < count; ++i) {

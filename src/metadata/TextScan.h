@@ -4,8 +4,8 @@
 #include <algorithm>
 #include <string_view>
 
-#include "platform/Numbers.h"
-#include "platform/Unicode.h"
+#include "platform/text/Numbers.h"
+#include "platform/text/Unicode.h"
 
 constexpr bool StartsWithDigit(std::string_view text) {
   return !text.empty() && text[0] >= '0' && text[0] <= '9';

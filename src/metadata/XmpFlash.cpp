@@ -4,7 +4,7 @@
 
 #include "metadata/TextScan.h"
 #include "metadata/xmp/DngXmpSdk.h"
-#include "platform/Strings.h"
+#include "platform/text/Strings.h"
 
 namespace {
 

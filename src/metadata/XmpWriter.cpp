@@ -10,9 +10,9 @@
 #include "metadata/XmpFlash.h"
 #include "metadata/XmpGps.h"
 #include "metadata/XmpMapping.h"
-#include "platform/Debug.h"
-#include "platform/Time.h"
-#include "platform/Unicode.h"
+#include "platform/system/Debug.h"
+#include "platform/system/Time.h"
+#include "platform/text/Unicode.h"
 
 namespace {
 

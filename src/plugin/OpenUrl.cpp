@@ -1,9 +1,9 @@
 #include "plugin/OpenUrl.h"
 
-#include "foundation/RegistryKey.h"
-#include "foundation/SystemInfo.h"
-#include "platform/CaseFold.h"
-#include "platform/ShellExecute.h"
+#include "foundation/registry/RegistryKey.h"
+#include "foundation/system/SystemInfo.h"
+#include "platform/shell/ShellExecute.h"
+#include "platform/text/CaseFold.h"
 #include "platform/window/Windows.h"
 
 bool IsWebAddress(const std::u16string& address) {

@@ -1,7 +1,7 @@
 #include "plugin/UploaderTexts.h"
 
-#include "foundation/ResourceStrings.h"
-#include "platform/Unicode.h"
+#include "foundation/text/ResourceStrings.h"
+#include "platform/text/Unicode.h"
 
 std::u16string LoadUploaderText(UINT number) {
   std::u16string text;

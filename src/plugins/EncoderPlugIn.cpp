@@ -1,6 +1,6 @@
 #include "plugins/EncoderPlugIn.h"
 
-#include "platform/Strings.h"
+#include "platform/text/Strings.h"
 #include "plugins/NarrowText.h"
 
 namespace {

@@ -3,11 +3,11 @@
 #include <algorithm>
 #include <cstring>
 
-#include "platform/CodePages.h"
-#include "platform/Format.h"
-#include "platform/Locale.h"
-#include "platform/Modules.h"
 #include "platform/dialog/Dialogs.h"
+#include "platform/modules/Modules.h"
+#include "platform/text/CodePages.h"
+#include "platform/text/Format.h"
+#include "platform/text/Locale.h"
 #include "plugins/PlugInTexts.h"
 
 CFileVersionInfo::CFileVersionInfo(HMODULE module) {

@@ -3,7 +3,7 @@
 
 #include <memory>
 
-#include "platform/VersionInfo.h"
+#include "platform/modules/VersionInfo.h"
 
 class CFileVersionInfo {
  public:

@@ -3,8 +3,8 @@
 #include <memory>
 #include <string>
 
-#include "platform/Numbers.h"
-#include "platform/Strings.h"
+#include "platform/text/Numbers.h"
+#include "platform/text/Strings.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 // them no longer holds.
 #pragma once
 
-#include "foundation/RegistryKey.h"
+#include "foundation/registry/RegistryKey.h"
 
 // Whether something changed since the module of that file name was last described. The new state is stored.
 bool CheckEnvironmentChange(const char16_t* fileName, CRegistryKey& settings);

@@ -3,9 +3,9 @@
 
 #include "imaging/core/ConvertDIB.h"
 #include "imaging/core/DIBSectionOps.h"
-#include "platform/CodePages.h"
-#include "platform/Files.h"
-#include "platform/Strings.h"
+#include "platform/files/Files.h"
+#include "platform/text/CodePages.h"
+#include "platform/text/Strings.h"
 #include "plugins/Image.h"
 #include "plugins/PageImages.h"
 #include "plugins/PlugInManager.h"

@@ -3,11 +3,11 @@
 #include <algorithm>
 #include <memory>
 
-#include "foundation/PathHelpers.h"
-#include "foundation/ShellLinks.h"
-#include "platform/FileMapping.h"
-#include "platform/Files.h"
-#include "platform/Resources.h"
+#include "foundation/files/PathHelpers.h"
+#include "foundation/shell/ShellLinks.h"
+#include "platform/files/FileMapping.h"
+#include "platform/files/Files.h"
+#include "platform/modules/Resources.h"
 
 bool ImageSource::EnsureAvailable(DWORD count) noexcept {
   if (count <= m_available) return true;

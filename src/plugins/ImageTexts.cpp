@@ -1,8 +1,8 @@
 #include "plugins/ImageTexts.h"
 
-#include "foundation/ResourceStrings.h"
-#include "platform/Strings.h"
-#include "platform/SystemMessages.h"
+#include "foundation/text/ResourceStrings.h"
+#include "platform/text/Strings.h"
+#include "platform/text/SystemMessages.h"
 #include "plugins/Image.h"
 #include "plugins/PlugInManager.h"
 #include "resources/PlugInNumbers.h"

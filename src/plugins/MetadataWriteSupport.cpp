@@ -4,11 +4,11 @@
 #include <chrono>
 #include <thread>
 
-#include "foundation/PathHelpers.h"
-#include "foundation/ResourceStrings.h"
+#include "foundation/files/PathHelpers.h"
+#include "foundation/text/ResourceStrings.h"
 #include "metadata/MetadataList.h"
 #include "platform/Errors.h"
-#include "platform/Files.h"
+#include "platform/files/Files.h"
 #include "plugins/PlugInManager.h"
 
 // A TIFF file may be a raw picture of a camera, which another encoder writes.

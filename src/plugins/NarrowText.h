@@ -3,7 +3,7 @@
 
 #include <string>
 
-#include "platform/CodePages.h"
+#include "platform/text/CodePages.h"
 
 class CNarrowText {
  public:

@@ -2,11 +2,11 @@
 
 #include <algorithm>
 
-#include "foundation/DebugOutput.h"
-#include "foundation/ResourceStrings.h"
-#include "foundation/ShellIcons.h"
-#include "platform/CodePages.h"
-#include "platform/Strings.h"
+#include "foundation/shell/ShellIcons.h"
+#include "foundation/system/DebugOutput.h"
+#include "foundation/text/ResourceStrings.h"
+#include "platform/text/CodePages.h"
+#include "platform/text/Strings.h"
 #include "plugins/InfoCache.h"
 #include "plugins/PlugInSettings.h"
 #include "plugins/PlugInTexts.h"

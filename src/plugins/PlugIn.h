@@ -8,9 +8,9 @@
 #include <string>
 #include <type_traits>
 
-#include "foundation/RegistryKey.h"
+#include "foundation/registry/RegistryKey.h"
 #include "platform/FaultGuard.h"
-#include "platform/Modules.h"
+#include "platform/modules/Modules.h"
 #include "plugins/PlugInDescription.h"
 
 // An export of a module, with the arguments that it takes.

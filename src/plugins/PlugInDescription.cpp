@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "platform/Strings.h"
+#include "platform/text/Strings.h"
 
 namespace {
 

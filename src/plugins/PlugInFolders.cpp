@@ -1,10 +1,10 @@
 #include "plugins/PlugInFolders.h"
 
-#include "foundation/PathHelpers.h"
-#include "platform/Files.h"
-#include "platform/FindFiles.h"
-#include "platform/Paths.h"
-#include "platform/Strings.h"
+#include "foundation/files/PathHelpers.h"
+#include "platform/files/Files.h"
+#include "platform/files/FindFiles.h"
+#include "platform/files/Paths.h"
+#include "platform/text/Strings.h"
 #include "plugins/FileVersionInfo.h"
 
 std::u16string JoinPath(const std::u16string& folder, const std::u16string& name) {

@@ -4,8 +4,8 @@
 #include <map>
 #include <string>
 
-#include "platform/CaseFold.h"
 #include "platform/Types.h"
+#include "platform/text/CaseFold.h"
 
 class CPlugInFolders {
  public:

@@ -1,11 +1,11 @@
 // Who serves a request. The first match in the plug-ins' order counts everywhere.
 #include <algorithm>
 
-#include "foundation/PathHelpers.h"
-#include "foundation/ResourceStrings.h"
-#include "platform/CodePages.h"
-#include "platform/Files.h"
-#include "platform/Strings.h"
+#include "foundation/files/PathHelpers.h"
+#include "foundation/text/ResourceStrings.h"
+#include "platform/files/Files.h"
+#include "platform/text/CodePages.h"
+#include "platform/text/Strings.h"
 #include "plugins/PlugInManager.h"
 #include "plugins/PlugInSettings.h"
 

@@ -2,14 +2,14 @@
 
 #include <algorithm>
 
-#include "foundation/Files.h"
 #include "foundation/StartOrder.h"
+#include "foundation/files/Files.h"
 #include "metadata/CutText.h"
-#include "platform/CodePages.h"
 #include "platform/Errors.h"
-#include "platform/Files.h"
-#include "platform/Format.h"
-#include "platform/Strings.h"
+#include "platform/files/Files.h"
+#include "platform/text/CodePages.h"
+#include "platform/text/Format.h"
+#include "platform/text/Strings.h"
 #include "plugins/FileVersionInfo.h"
 #include "plugins/HostEnvironment.h"
 #include "plugins/PlugInSettings.h"

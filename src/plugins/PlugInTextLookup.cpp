@@ -1,9 +1,9 @@
 // What the user reads of plug-ins: the filters of file dialogs, and what result codes mean.
 #include <algorithm>
 
-#include "foundation/ResourceStrings.h"
-#include "platform/CodePages.h"
-#include "platform/Strings.h"
+#include "foundation/text/ResourceStrings.h"
+#include "platform/text/CodePages.h"
+#include "platform/text/Strings.h"
 #include "plugins/PlugInManager.h"
 #include "plugins/PlugInSettings.h"
 #include "resources/PlugInNumbers.h"

@@ -1,11 +1,11 @@
 #include "plugins/Quarantine.h"
 
 #include "foundation/StartOrder.h"
-#include "foundation/TextConvert.h"
-#include "platform/CodePages.h"
+#include "foundation/text/TextConvert.h"
 #include "platform/Errors.h"
-#include "platform/Strings.h"
 #include "platform/dialog/MessageBox.h"
+#include "platform/text/CodePages.h"
+#include "platform/text/Strings.h"
 #include "plugins/PlugInTexts.h"
 
 static constexpr char16_t kSettings[] = u"Software\\QEL Systems\\PlugIns\\V2\\Quarantine";

@@ -8,7 +8,7 @@
 #include <vector>
 
 #include "foundation/Containers.h"
-#include "foundation/RegistryKey.h"
+#include "foundation/registry/RegistryKey.h"
 #include "plugins/PlugInRecords.h"
 
 class Quarantine {

@@ -1,7 +1,7 @@
 #include "ui/DpiInfo.h"
 
-#include "platform/Numbers.h"
 #include "platform/gdi/DeviceContexts.h"
+#include "platform/text/Numbers.h"
 #include "platform/window/SystemSettings.h"
 
 constinit CDpiInfo g_dpiInfo;

@@ -4,8 +4,8 @@
 
 #include <algorithm>
 
-#include "platform/Http.h"
-#include "platform/Unicode.h"
+#include "platform/http/Http.h"
+#include "platform/text/Unicode.h"
 #include "platform/window/Messages.h"
 #include "platform/window/Windows.h"
 #include "tests/desktop/LocalSite.h"

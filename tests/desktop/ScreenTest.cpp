@@ -3,11 +3,11 @@
 
 #include <thread>
 
-#include "platform/Unicode.h"
 #include "platform/controls/Button.h"
 #include "platform/controls/ComboBox.h"
 #include "platform/dialog/Dialogs.h"
 #include "platform/dialog/MessageBox.h"
+#include "platform/text/Unicode.h"
 #include "platform/window/Messages.h"
 #include "platform/window/SystemSettings.h"
 #include "platform/window/Windows.h"

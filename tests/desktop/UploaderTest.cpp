@@ -3,7 +3,7 @@
 
 #include "host/program/PhotoWindow.h"
 #include "host/program/ScriptedUser.h"
-#include "platform/Unicode.h"
+#include "platform/text/Unicode.h"
 #include "platform/window/Input.h"
 #include "platform/window/Messages.h"
 #include "platform/window/Windows.h"

@@ -4,8 +4,8 @@
 #include <typeinfo>
 
 #include "filters/framework/FilterOf.h"
+#include "filters/geometry/Resample.h"
 #include "imaging/core/ConvertDIB.h"
-#include "imaging/processing/Resample.h"
 #include "tests/imaging/ImagingTest.h"
 
 namespace {

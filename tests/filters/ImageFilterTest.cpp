@@ -4,7 +4,7 @@
 
 #include "foundation/FeatureTable.h"
 #include "platform/Setup.h"
-#include "platform/Unicode.h"
+#include "platform/text/Unicode.h"
 #include "tests/imaging/ImagingTest.h"
 
 namespace {

@@ -1,10 +1,10 @@
-#include "foundation/AppDataFolder.h"
+#include "foundation/files/AppDataFolder.h"
 
 #include <gtest/gtest.h>
 
-#include "foundation/RegistryKey.h"
+#include "foundation/registry/RegistryKey.h"
 #include "platform/Setup.h"
-#include "platform/Unicode.h"
+#include "platform/text/Unicode.h"
 #include "tests/TempFolder.h"
 
 namespace {

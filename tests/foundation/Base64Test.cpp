@@ -1,4 +1,4 @@
-#include "foundation/Base64.h"
+#include "foundation/text/Base64.h"
 
 #include <gtest/gtest.h>
 

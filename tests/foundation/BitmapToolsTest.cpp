@@ -1,4 +1,4 @@
-#include "foundation/BitmapTools.h"
+#include "foundation/drawing/BitmapTools.h"
 
 #include <gtest/gtest.h>
 

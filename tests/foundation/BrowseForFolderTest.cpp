@@ -1,13 +1,13 @@
-#include "foundation/BrowseForFolder.h"
+#include "foundation/windows/BrowseForFolder.h"
 
 #include <gtest/gtest.h>
 
-#include "foundation/IdLists.h"
+#include "foundation/shell/IdLists.h"
 #include "platform/Setup.h"
-#include "platform/Unicode.h"
 #include "platform/controls/ListBox.h"
 #include "platform/desktop/MemoryDesktop.h"
 #include "platform/dialog/BrowseForFolder.h"
+#include "platform/text/Unicode.h"
 #include "platform/window/Input.h"
 #include "platform/window/Messages.h"
 #include "platform/window/Windows.h"

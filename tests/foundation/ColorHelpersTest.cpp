@@ -1,4 +1,4 @@
-#include "foundation/ColorHelpers.h"
+#include "foundation/drawing/ColorHelpers.h"
 
 #include <gtest/gtest.h>
 

@@ -1,14 +1,14 @@
-#include "foundation/ComboHistory.h"
+#include "foundation/windows/ComboHistory.h"
 
 #include <gtest/gtest.h>
 
 #include <algorithm>
 
-#include "foundation/RegistryKey.h"
+#include "foundation/registry/RegistryKey.h"
 #include "platform/Setup.h"
-#include "platform/Unicode.h"
 #include "platform/controls/ComboBox.h"
 #include "platform/desktop/MemoryDesktop.h"
+#include "platform/text/Unicode.h"
 #include "platform/window/Input.h"
 #include "platform/window/Messages.h"
 #include "platform/window/Windows.h"

@@ -1,8 +1,8 @@
-#include "foundation/CommandXml.h"
+#include "foundation/xml/CommandXml.h"
 
 #include <gtest/gtest.h>
 
-#include "platform/Unicode.h"
+#include "platform/text/Unicode.h"
 
 using platform::Utf8;
 

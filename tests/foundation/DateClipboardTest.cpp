@@ -1,12 +1,12 @@
-#include "foundation/DateClipboard.h"
+#include "foundation/shell/DateClipboard.h"
 
 #include <gtest/gtest.h>
 
 #include <cstring>
 
-#include "foundation/TextClipboard.h"
-#include "platform/Clipboard.h"
+#include "foundation/shell/TextClipboard.h"
 #include "platform/GlobalMemory.h"
+#include "platform/window/Clipboard.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-#include "foundation/DebugOutput.h"
+#include "foundation/system/DebugOutput.h"
 
 #include <gtest/gtest.h>
 
@@ -7,11 +7,11 @@
 #include <thread>
 #include <vector>
 
-#include "foundation/DeltaTimer.h"
-#include "foundation/TickStopwatch.h"
+#include "foundation/system/DeltaTimer.h"
+#include "foundation/system/TickStopwatch.h"
 #include "platform/Setup.h"
-#include "platform/Unicode.h"
 #include "platform/dialog/MessageBox.h"
+#include "platform/text/Unicode.h"
 
 namespace {
 

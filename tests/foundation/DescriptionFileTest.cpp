@@ -1,4 +1,4 @@
-#include "foundation/DescriptionFile.h"
+#include "foundation/files/DescriptionFile.h"
 
 #include <gtest/gtest.h>
 #include <sys/stat.h>
@@ -6,9 +6,9 @@
 #include <filesystem>
 #include <memory>
 
-#include "platform/Files.h"
 #include "platform/Setup.h"
-#include "platform/Unicode.h"
+#include "platform/files/Files.h"
+#include "platform/text/Unicode.h"
 #include "tests/TempFolder.h"
 
 namespace {

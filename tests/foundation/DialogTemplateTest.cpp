@@ -1,14 +1,14 @@
-#include "foundation/DialogTemplate.h"
+#include "foundation/windows/DialogTemplate.h"
 
 #include <gtest/gtest.h>
 
 #include <string>
 
 #include "platform/GlobalMemory.h"
-#include "platform/Modules.h"
-#include "platform/Resources.h"
 #include "platform/Setup.h"
-#include "platform/Unicode.h"
+#include "platform/modules/Modules.h"
+#include "platform/modules/Resources.h"
+#include "platform/text/Unicode.h"
 
 namespace {
 

@@ -2,11 +2,11 @@
 
 #include <gtest/gtest.h>
 
-#include "foundation/CommandXml.h"
 #include "foundation/Real.h"
-#include "foundation/XmlFields.h"
-#include "foundation/XmlWriter.h"
-#include "platform/Unicode.h"
+#include "foundation/xml/CommandXml.h"
+#include "foundation/xml/XmlFields.h"
+#include "foundation/xml/XmlWriter.h"
+#include "platform/text/Unicode.h"
 
 namespace {
 

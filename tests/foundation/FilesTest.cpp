@@ -1,12 +1,12 @@
-#include "foundation/Files.h"
+#include "foundation/files/Files.h"
 
 #include <gtest/gtest.h>
 #include <sys/stat.h>
 
 #include <memory>
 
-#include "foundation/Volumes.h"
-#include "platform/Unicode.h"
+#include "foundation/files/Volumes.h"
+#include "platform/text/Unicode.h"
 #include "tests/TempFolder.h"
 
 namespace {

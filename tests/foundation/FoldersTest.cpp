@@ -1,10 +1,10 @@
-#include "foundation/Folders.h"
+#include "foundation/files/Folders.h"
 
 #include <gtest/gtest.h>
 #include <sys/stat.h>
 
 #include "platform/Errors.h"
-#include "platform/Unicode.h"
+#include "platform/text/Unicode.h"
 #include "tests/TempFolder.h"
 
 namespace {

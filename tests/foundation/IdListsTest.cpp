@@ -1,4 +1,4 @@
-#include "foundation/IdLists.h"
+#include "foundation/shell/IdLists.h"
 
 #include <gtest/gtest.h>
 
@@ -7,7 +7,7 @@
 #include <memory>
 
 #include "platform/ComObject.h"
-#include "platform/Unicode.h"
+#include "platform/text/Unicode.h"
 #include "tests/TempFolder.h"
 
 namespace {

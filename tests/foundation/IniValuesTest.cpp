@@ -1,12 +1,12 @@
-#include "foundation/IniValues.h"
+#include "foundation/registry/IniValues.h"
 
 #include <gtest/gtest.h>
 
 #include <string>
 
-#include "platform/Profile.h"
-#include "platform/Unicode.h"
 #include "platform/gdi/BitmapHeaders.h"
+#include "platform/registry/Profile.h"
+#include "platform/text/Unicode.h"
 #include "tests/TempFolder.h"
 
 namespace {

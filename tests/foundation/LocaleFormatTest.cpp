@@ -1,10 +1,10 @@
-#include "foundation/LocaleFormat.h"
+#include "foundation/text/LocaleFormat.h"
 
 #include <gtest/gtest.h>
 
 #include "platform/Setup.h"
-#include "platform/Unicode.h"
-#include "platform/UserLocale.h"
+#include "platform/text/Unicode.h"
+#include "platform/text/UserLocale.h"
 
 using platform::Utf8;
 

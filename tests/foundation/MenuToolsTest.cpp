@@ -1,10 +1,10 @@
-#include "foundation/MenuTools.h"
+#include "foundation/windows/MenuTools.h"
 
 #include <gtest/gtest.h>
 
 #include <string>
 
-#include "platform/Menus.h"
+#include "platform/window/Menus.h"
 
 namespace {
 

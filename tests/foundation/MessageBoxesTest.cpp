@@ -1,12 +1,12 @@
-#include "foundation/MessageBoxes.h"
+#include "foundation/windows/MessageBoxes.h"
 
 #include <gtest/gtest.h>
 
-#include "foundation/Folders.h"
+#include "foundation/files/Folders.h"
 #include "platform/Errors.h"
-#include "platform/Unicode.h"
 #include "platform/desktop/MemoryDesktop.h"
 #include "platform/dialog/MessageBox.h"
+#include "platform/text/Unicode.h"
 #include "platform/window/Input.h"
 #include "platform/window/Windows.h"
 #include "tests/TempFolder.h"

@@ -1,4 +1,4 @@
-#include "foundation/Rects.h"
+#include "foundation/drawing/Rects.h"
 
 #include <gtest/gtest.h>
 

@@ -1,13 +1,13 @@
-#include "foundation/RegistryKey.h"
+#include "foundation/registry/RegistryKey.h"
 
 #include <gtest/gtest.h>
 
 #include <string>
 
-#include "foundation/RegistryTree.h"
+#include "foundation/registry/RegistryTree.h"
 #include "platform/Errors.h"
 #include "platform/Setup.h"
-#include "platform/Unicode.h"
+#include "platform/text/Unicode.h"
 #include "tests/TempFolder.h"
 
 namespace {

@@ -1,8 +1,8 @@
-#include "foundation/ResourceStrings.h"
+#include "foundation/text/ResourceStrings.h"
 
 #include <gtest/gtest.h>
 
-#include "platform/Unicode.h"
+#include "platform/text/Unicode.h"
 
 using platform::Utf8;
 

@@ -1,15 +1,15 @@
-#include "foundation/ShellFontDialogs.h"
+#include "foundation/windows/ShellFontDialogs.h"
 
 #include <gtest/gtest.h>
 
 #include <string>
 
-#include "foundation/DialogTemplate.h"
+#include "foundation/windows/DialogTemplate.h"
 #include "platform/GlobalMemory.h"
-#include "platform/Modules.h"
 #include "platform/Setup.h"
-#include "platform/Unicode.h"
 #include "platform/desktop/MemoryDesktop.h"
+#include "platform/modules/Modules.h"
+#include "platform/text/Unicode.h"
 #include "platform/window/Messages.h"
 
 namespace {

@@ -1,12 +1,12 @@
-#include "foundation/ShellIcons.h"
+#include "foundation/shell/ShellIcons.h"
 
 #include <gtest/gtest.h>
 
-#include "platform/Modules.h"
 #include "platform/gdi/Bitmaps.h"
 #include "platform/gdi/DeviceContexts.h"
 #include "platform/gdi/Icons.h"
 #include "platform/gdi/ImageLists.h"
+#include "platform/modules/Modules.h"
 
 namespace {
 

@@ -1,12 +1,12 @@
-#include "foundation/ShellLinks.h"
+#include "foundation/shell/ShellLinks.h"
 
 #include <gtest/gtest.h>
 
 #include <filesystem>
 #include <memory>
 
-#include "foundation/IdLists.h"
-#include "platform/Unicode.h"
+#include "foundation/shell/IdLists.h"
+#include "platform/text/Unicode.h"
 #include "tests/TempFolder.h"
 
 namespace {

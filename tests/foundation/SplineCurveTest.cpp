@@ -1,8 +1,8 @@
-#include "foundation/SplineCurve.h"
+#include "foundation/drawing/SplineCurve.h"
 
 #include <gtest/gtest.h>
 
-#include "foundation/CurveHandles.h"
+#include "foundation/drawing/CurveHandles.h"
 #include "tests/Canvas.h"
 
 namespace {

@@ -1,4 +1,4 @@
-#include "foundation/SplitterDrag.h"
+#include "foundation/windows/SplitterDrag.h"
 
 #include "platform/gdi/LoadImages.h"
 #include "platform/window/Input.h"

@@ -1,8 +1,8 @@
-#include "foundation/StringTokenizer.h"
+#include "foundation/text/StringTokenizer.h"
 
 #include <gtest/gtest.h>
 
-#include "platform/Unicode.h"
+#include "platform/text/Unicode.h"
 
 using platform::Utf8;
 

@@ -1,12 +1,12 @@
-#include "foundation/SystemInfo.h"
+#include "foundation/system/SystemInfo.h"
 
 #include <gtest/gtest.h>
 
-#include "foundation/MonitorName.h"
-#include "platform/Paths.h"
+#include "foundation/windows/MonitorName.h"
 #include "platform/Setup.h"
-#include "platform/Unicode.h"
 #include "platform/desktop/MemoryDesktop.h"
+#include "platform/files/Paths.h"
+#include "platform/text/Unicode.h"
 
 namespace {
 

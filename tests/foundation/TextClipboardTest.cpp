@@ -1,10 +1,10 @@
-#include "foundation/TextClipboard.h"
+#include "foundation/shell/TextClipboard.h"
 
 #include <gtest/gtest.h>
 
-#include "platform/Clipboard.h"
 #include "platform/GlobalMemory.h"
-#include "platform/Unicode.h"
+#include "platform/text/Unicode.h"
+#include "platform/window/Clipboard.h"
 
 namespace {
 

@@ -1,12 +1,12 @@
-#include "foundation/TextConvert.h"
+#include "foundation/text/TextConvert.h"
 
 #include <gtest/gtest.h>
 
 #include <memory>
 
-#include "foundation/FormatResourceString.h"
-#include "platform/CodePages.h"
-#include "platform/Unicode.h"
+#include "foundation/text/FormatResourceString.h"
+#include "platform/text/CodePages.h"
+#include "platform/text/Unicode.h"
 
 namespace {
 

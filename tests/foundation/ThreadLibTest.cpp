@@ -1,4 +1,4 @@
-#include "foundation/ThreadLib.h"
+#include "foundation/threads/ThreadLib.h"
 
 #include <gtest/gtest.h>
 
@@ -6,10 +6,10 @@
 #include <stdexcept>
 #include <thread>
 
-#include "foundation/ThreadTable.h"
+#include "foundation/threads/ThreadTable.h"
 #include "platform/Setup.h"
-#include "platform/Threads.h"
-#include "platform/Unicode.h"
+#include "platform/text/Unicode.h"
+#include "platform/threads/Threads.h"
 
 namespace {
 

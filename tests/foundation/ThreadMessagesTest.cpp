@@ -7,9 +7,9 @@
 #include <random>
 #include <thread>
 
-#include "foundation/ThreadLib.h"
-#include "foundation/ThreadSemaphore.h"
-#include "platform/Threads.h"
+#include "foundation/threads/ThreadLib.h"
+#include "foundation/threads/ThreadSemaphore.h"
+#include "platform/threads/Threads.h"
 
 namespace {
 

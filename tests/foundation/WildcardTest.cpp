@@ -1,8 +1,8 @@
-#include "foundation/Wildcard.h"
+#include "foundation/text/Wildcard.h"
 
 #include <gtest/gtest.h>
 
-#include "platform/Unicode.h"
+#include "platform/text/Unicode.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-#include "foundation/WindowHelpers.h"
+#include "foundation/windows/WindowHelpers.h"
 
 #include "platform/gdi/Blits.h"
 #include "platform/gdi/DeviceContexts.h"

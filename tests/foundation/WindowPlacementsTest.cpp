@@ -1,11 +1,11 @@
-#include "foundation/WindowPlacements.h"
+#include "foundation/windows/WindowPlacements.h"
 
-#include "foundation/ListColumnWidths.h"
-#include "foundation/RegistryKey.h"
+#include "foundation/registry/RegistryKey.h"
+#include "foundation/windows/ListColumnWidths.h"
 #include "platform/Errors.h"
-#include "platform/Profile.h"
 #include "platform/Setup.h"
 #include "platform/controls/ListView.h"
+#include "platform/registry/Profile.h"
 #include "tests/TempFolder.h"
 #include "tests/TestWindows.h"
 

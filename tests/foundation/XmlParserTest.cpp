@@ -1,8 +1,8 @@
-#include "foundation/XmlParser.h"
+#include "foundation/xml/XmlParser.h"
 
 #include <gtest/gtest.h>
 
-#include "platform/Unicode.h"
+#include "platform/text/Unicode.h"
 
 using platform::Utf8;
 

@@ -1,10 +1,10 @@
-#include "foundation/XmlValues.h"
+#include "foundation/xml/XmlValues.h"
 
 #include <gtest/gtest.h>
 
-#include "foundation/XmlArrays.h"
-#include "foundation/XmlWriter.h"
-#include "platform/Unicode.h"
+#include "foundation/xml/XmlArrays.h"
+#include "foundation/xml/XmlWriter.h"
+#include "platform/text/Unicode.h"
 
 using platform::Utf8;
 

@@ -4,7 +4,6 @@
 #include <string>
 
 #include "platform/Setup.h"
-#include "platform/Unicode.h"
 #include "platform/controls/Button.h"
 #include "platform/controls/ComboBox.h"
 #include "platform/controls/DialogCodes.h"
@@ -19,6 +18,7 @@
 #include "platform/gdi/Brushes.h"
 #include "platform/gdi/DeviceContexts.h"
 #include "platform/gdi/Shapes.h"
+#include "platform/text/Unicode.h"
 #include "platform/window/Input.h"
 #include "platform/window/Messages.h"
 #include "platform/window/SystemSettings.h"

@@ -10,8 +10,8 @@
 #include "host/service/PhotoService.h"
 #include "platform/GlobalMemory.h"
 #include "platform/Setup.h"
-#include "platform/Unicode.h"
 #include "platform/gdi/BitmapHeaders.h"
+#include "platform/text/Unicode.h"
 #include "plugin/service/ServiceSettings.h"
 #include "tests/host/StandardDecoderTest.h"
 

@@ -7,7 +7,7 @@
 
 #include "metadata/MetadataList.h"
 #include "platform/Setup.h"
-#include "platform/Unicode.h"
+#include "platform/text/Unicode.h"
 #include "tests/TempFolder.h"
 #include "tools/metadata/StartLibrary.h"
 

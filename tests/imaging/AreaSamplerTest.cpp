@@ -1,4 +1,4 @@
-#include "imaging/core/AreaSampler.h"
+#include "imaging/scaling/AreaSampler.h"
 
 #include <gtest/gtest.h>
 

@@ -2,8 +2,8 @@
 
 #include "ImagingTest.h"
 #include "imaging/core/DrawDIB.h"
-#include "imaging/core/ScaleDIB.h"
-#include "platform/Paths.h"
+#include "imaging/scaling/ScaleDIB.h"
+#include "platform/files/Paths.h"
 #include "platform/gdi/DeviceContexts.h"
 #include "tests/TempFolder.h"
 

@@ -1,10 +1,10 @@
-#include "imaging/core/LineScaler.h"
+#include "imaging/scaling/LineScaler.h"
 
 #include <random>
 
 #include "ImagingTest.h"
 #include "platform/GlobalMemory.h"
-#include "platform/Numbers.h"
+#include "platform/text/Numbers.h"
 
 namespace {
 

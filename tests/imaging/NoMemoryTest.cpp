@@ -4,7 +4,7 @@
 #include <functional>
 #include <new>
 
-#include "platform/Paths.h"
+#include "platform/files/Paths.h"
 #include "platform/gdi/DeviceContexts.h"
 #include "tests/TempFolder.h"
 #include "tests/imaging/ImagingTest.h"

@@ -1,10 +1,10 @@
-#include "imaging/processing/Resample.h"
+#include "filters/geometry/Resample.h"
 
 #include <array>
 #include <cmath>
 #include <random>
 
-#include "imaging/processing/ResampleKernels.h"
+#include "imaging/scaling/ResampleKernels.h"
 #include "tests/imaging/ImagingTest.h"
 
 namespace {

@@ -1,4 +1,4 @@
-#include "imaging/processing/RowFilter.h"
+#include "imaging/scaling/RowFilter.h"
 
 #include <gtest/gtest.h>
 

@@ -1,8 +1,8 @@
-#include "imaging/core/ScaleDIB.h"
+#include "imaging/scaling/ScaleDIB.h"
 
 #include "ImagingTest.h"
 #include "imaging/core/ConvertDIB.h"
-#include "imaging/core/ResampleDIB.h"
+#include "imaging/scaling/ResampleDIB.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-#include "imaging/core/TargetSizes.h"
+#include "imaging/scaling/TargetSizes.h"
 
 #include <gtest/gtest.h>
 

@@ -10,7 +10,7 @@
 #include "metadata/MetadataSets.h"
 #include "metadata/MetadataWriter.h"
 #include "metadata/XmpReader.h"
-#include "platform/Format.h"
+#include "platform/text/Format.h"
 #include "tests/metadata/XmpTest.h"
 
 struct Sets {

@@ -8,7 +8,7 @@
 #include "metadata/ExifValues.h"
 #include "metadata/xmp/DngString.h"
 #include "platform/Setup.h"
-#include "platform/Unicode.h"
+#include "platform/text/Unicode.h"
 
 namespace {
 

@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "metadata/ExifTags.h"
-#include "platform/Unicode.h"
+#include "platform/text/Unicode.h"
 
 using platform::Utf8;
 

@@ -5,7 +5,7 @@
 #include <cmath>
 #include <string>
 
-#include "platform/Unicode.h"
+#include "platform/text/Unicode.h"
 
 namespace {
 

@@ -5,7 +5,7 @@
 
 #include "foundation/Containers.h"
 #include "metadata/MetadataItems.h"
-#include "platform/Unicode.h"
+#include "platform/text/Unicode.h"
 
 using platform::Utf8;
 

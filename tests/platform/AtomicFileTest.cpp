@@ -1,4 +1,4 @@
-#include "platform/AtomicFile.h"
+#include "platform/files/AtomicFile.h"
 
 #include <gtest/gtest.h>
 #include <sys/resource.h>
@@ -9,7 +9,7 @@
 #include <csignal>
 
 #include "platform/Errors.h"
-#include "platform/Paths.h"
+#include "platform/files/Paths.h"
 #include "tests/TempFolder.h"
 
 namespace {

@@ -1,8 +1,8 @@
 #include <gtest/gtest.h>
 
-#include "platform/ShellExecute.h"
-#include "platform/Unicode.h"
 #include "platform/desktop/MemoryDesktop.h"
+#include "platform/shell/ShellExecute.h"
+#include "platform/text/Unicode.h"
 #include "platform/web/Addresses.h"
 #include "platform/web/MemoryWebView.h"
 #include "tests/LocalServer.h"

@@ -1,8 +1,8 @@
-#include "platform/CaseFold.h"
+#include "platform/text/CaseFold.h"
 
 #include <gtest/gtest.h>
 
-#include "platform/Unicode.h"
+#include "platform/text/Unicode.h"
 
 namespace {
 

@@ -1,6 +1,5 @@
 #include <gtest/gtest.h>
 
-#include "platform/Unicode.h"
 #include "platform/classlib/Controls.h"
 #include "platform/classlib/Dialog.h"
 #include "platform/classlib/GdiObjects.h"
@@ -8,6 +7,7 @@
 #include "platform/dialog/MessageBox.h"
 #include "platform/gdi/Bitmaps.h"
 #include "platform/gdi/Shapes.h"
+#include "platform/text/Unicode.h"
 #include "platform/window/Input.h"
 
 namespace {

@@ -1,4 +1,4 @@
-#include "platform/Clipboard.h"
+#include "platform/window/Clipboard.h"
 
 #include <gtest/gtest.h>
 
@@ -6,8 +6,8 @@
 
 #include "platform/Errors.h"
 #include "platform/GlobalMemory.h"
-#include "platform/Unicode.h"
 #include "platform/desktop/MemoryDesktop.h"
+#include "platform/text/Unicode.h"
 #include "platform/window/Windows.h"
 
 namespace {

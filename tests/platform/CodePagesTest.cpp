@@ -1,10 +1,10 @@
-#include "platform/CodePages.h"
+#include "platform/text/CodePages.h"
 
 #include <gtest/gtest.h>
 
 #include "platform/Errors.h"
 #include "platform/Setup.h"
-#include "platform/Unicode.h"
+#include "platform/text/Unicode.h"
 
 namespace {
 

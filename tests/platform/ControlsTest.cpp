@@ -2,7 +2,6 @@
 
 #include <map>
 
-#include "platform/Unicode.h"
 #include "platform/controls/Button.h"
 #include "platform/controls/ComboBox.h"
 #include "platform/controls/Edit.h"
@@ -11,6 +10,7 @@
 #include "platform/controls/Static.h"
 #include "platform/controls/ToolTip.h"
 #include "platform/desktop/MemoryDesktop.h"
+#include "platform/text/Unicode.h"
 #include "platform/window/Input.h"
 #include "platform/window/Messages.h"
 #include "platform/window/SystemSettings.h"

@@ -6,12 +6,12 @@
 #include <set>
 #include <thread>
 
-#include "platform/Unicode.h"
 #include "platform/controls/Button.h"
 #include "platform/controls/Edit.h"
 #include "platform/controls/Static.h"
 #include "platform/desktop/MemoryDesktop.h"
 #include "platform/dialog/MessageBox.h"
+#include "platform/text/Unicode.h"
 #include "platform/window/Input.h"
 #include "platform/window/InputEvents.h"
 #include "platform/window/Messages.h"

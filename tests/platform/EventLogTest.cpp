@@ -1,10 +1,10 @@
-#include "platform/EventLog.h"
+#include "platform/system/EventLog.h"
 
 #include <gtest/gtest.h>
 
 #include "platform/Handles.h"
 #include "platform/Setup.h"
-#include "platform/Unicode.h"
+#include "platform/text/Unicode.h"
 
 namespace {
 

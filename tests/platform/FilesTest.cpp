@@ -1,13 +1,13 @@
-#include "platform/Files.h"
+#include "platform/files/Files.h"
 
 #include <fcntl.h>
 #include <gtest/gtest.h>
 #include <sys/stat.h>
 
 #include "platform/Errors.h"
-#include "platform/FileOperation.h"
-#include "platform/Paths.h"
-#include "platform/Volumes.h"
+#include "platform/files/FileOperation.h"
+#include "platform/files/Paths.h"
+#include "platform/files/Volumes.h"
 #include "tests/TempFolder.h"
 
 namespace {

@@ -1,9 +1,9 @@
-#include "platform/FindFiles.h"
+#include "platform/files/FindFiles.h"
 
 #include <gtest/gtest.h>
 
 #include "platform/Errors.h"
-#include "platform/Unicode.h"
+#include "platform/text/Unicode.h"
 #include "tests/TempFolder.h"
 
 namespace {

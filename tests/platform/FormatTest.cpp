@@ -1,8 +1,8 @@
-#include "platform/Format.h"
+#include "platform/text/Format.h"
 
 #include <gtest/gtest.h>
 
-#include "platform/Unicode.h"
+#include "platform/text/Unicode.h"
 
 namespace {
 

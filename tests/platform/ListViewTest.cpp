@@ -4,12 +4,12 @@
 
 #include <utility>
 
-#include "platform/Unicode.h"
 #include "platform/desktop/MemoryDesktop.h"
 #include "platform/gdi/Bitmaps.h"
 #include "platform/gdi/Brushes.h"
 #include "platform/gdi/DeviceContexts.h"
 #include "platform/gdi/Shapes.h"
+#include "platform/text/Unicode.h"
 #include "platform/window/Input.h"
 #include "platform/window/Messages.h"
 #include "platform/window/Repaint.h"

@@ -1,11 +1,11 @@
-#include "platform/Locale.h"
+#include "platform/text/Locale.h"
 
 #include <gtest/gtest.h>
 
 #include "platform/Errors.h"
 #include "platform/Setup.h"
-#include "platform/Unicode.h"
-#include "platform/UserLocale.h"
+#include "platform/text/Unicode.h"
+#include "platform/text/UserLocale.h"
 
 namespace {
 

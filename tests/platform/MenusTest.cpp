@@ -1,8 +1,8 @@
-#include "platform/Menus.h"
+#include "platform/window/Menus.h"
 
 #include <gtest/gtest.h>
 
-#include "platform/Unicode.h"
+#include "platform/text/Unicode.h"
 
 TEST(Menus, RemovingLeavesTheMenuBelowDeletingEndsIt) {
   HMENU menu = CreatePopupMenu(), below[2] = {CreatePopupMenu(), CreatePopupMenu()};

@@ -1,11 +1,11 @@
-#include "platform/Modules.h"
+#include "platform/modules/Modules.h"
 
 #include <gtest/gtest.h>
 
-#include "platform/Paths.h"
-#include "platform/ResourceFile.h"
-#include "platform/Resources.h"
-#include "platform/Unicode.h"
+#include "platform/files/Paths.h"
+#include "platform/modules/ResourceFile.h"
+#include "platform/modules/Resources.h"
+#include "platform/text/Unicode.h"
 
 namespace {
 

@@ -1,11 +1,11 @@
-#include "platform/Numbers.h"
+#include "platform/text/Numbers.h"
 
 #include <gtest/gtest.h>
 
 #include <cmath>
 
-#include "platform/Strings.h"
-#include "platform/Unicode.h"
+#include "platform/text/Strings.h"
+#include "platform/text/Unicode.h"
 
 namespace {
 

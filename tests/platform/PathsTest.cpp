@@ -1,11 +1,11 @@
-#include "platform/Paths.h"
+#include "platform/files/Paths.h"
 
 #include <gtest/gtest.h>
 
 #include <fstream>
 
 #include "platform/Errors.h"
-#include "platform/Unicode.h"
+#include "platform/text/Unicode.h"
 #include "tests/TempFolder.h"
 
 namespace {

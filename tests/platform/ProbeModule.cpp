@@ -1,6 +1,6 @@
 // A module that asks for itself while it loads.
-#include "platform/Modules.h"
-#include "platform/Resources.h"
+#include "platform/modules/Modules.h"
+#include "platform/modules/Resources.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-#include "platform/Profile.h"
+#include "platform/registry/Profile.h"
 
 #include <gtest/gtest.h>
 
@@ -7,8 +7,8 @@
 #include <string>
 
 #include "platform/Errors.h"
-#include "platform/Paths.h"
-#include "platform/Unicode.h"
+#include "platform/files/Paths.h"
+#include "platform/text/Unicode.h"
 #include "tests/TempFolder.h"
 
 namespace {

@@ -1,4 +1,4 @@
-#include "platform/Registry.h"
+#include "platform/registry/Registry.h"
 
 #include <gtest/gtest.h>
 #include <sys/stat.h>
@@ -9,9 +9,9 @@
 #include <thread>
 
 #include "platform/Errors.h"
-#include "platform/RegistryStore.h"
 #include "platform/Setup.h"
-#include "platform/Unicode.h"
+#include "platform/registry/RegistryStore.h"
+#include "platform/text/Unicode.h"
 #include "tests/TempFolder.h"
 
 namespace {

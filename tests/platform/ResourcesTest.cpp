@@ -1,4 +1,4 @@
-#include "platform/Resources.h"
+#include "platform/modules/Resources.h"
 
 #include <gtest/gtest.h>
 
@@ -8,9 +8,9 @@
 #include <vector>
 
 #include "ResourceNumbers.h"
-#include "platform/Modules.h"
-#include "platform/ResourceFile.h"
-#include "platform/Unicode.h"
+#include "platform/modules/Modules.h"
+#include "platform/modules/ResourceFile.h"
+#include "platform/text/Unicode.h"
 
 namespace {
 

@@ -1,8 +1,8 @@
-#include "platform/ShellLink.h"
+#include "platform/shell/ShellLink.h"
 
 #include <gtest/gtest.h>
 
-#include "platform/Unicode.h"
+#include "platform/text/Unicode.h"
 #include "tests/TempFolder.h"
 
 namespace {

@@ -1,4 +1,4 @@
-#include "platform/Synchronization.h"
+#include "platform/threads/Synchronization.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "platform/Threads.h"
+#include "platform/threads/Threads.h"
 
 #include <dlfcn.h>
 #include <gtest/gtest.h>
@@ -8,7 +8,7 @@
 #include <atomic>
 
 #include "platform/Handles.h"
-#include "platform/Synchronization.h"
+#include "platform/threads/Synchronization.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-#include "platform/Time.h"
+#include "platform/system/Time.h"
 
 #include <gtest/gtest.h>
 

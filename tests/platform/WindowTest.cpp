@@ -7,7 +7,6 @@
 #include <thread>
 
 #include "platform/Errors.h"
-#include "platform/Unicode.h"
 #include "platform/desktop/MemoryDesktop.h"
 #include "platform/dialog/Dialogs.h"
 #include "platform/dialog/MessageBox.h"
@@ -15,6 +14,7 @@
 #include "platform/gdi/Brushes.h"
 #include "platform/gdi/DeviceContexts.h"
 #include "platform/gdi/Shapes.h"
+#include "platform/text/Unicode.h"
 #include "platform/window/Input.h"
 #include "platform/window/Messages.h"
 #include "platform/window/Repaint.h"

@@ -1,5 +1,5 @@
 // A module with work for threads.
-#include "platform/Synchronization.h"
+#include "platform/threads/Synchronization.h"
 
 extern "C" unsigned WaitForLeave(void* leave) {
   WaitForSingleObject(leave, INFINITE);

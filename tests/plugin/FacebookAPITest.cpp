@@ -5,7 +5,7 @@
 #include <algorithm>
 #include <regex>
 
-#include "foundation/RegistryKey.h"
+#include "foundation/registry/RegistryKey.h"
 #include "host/program/Settings.h"
 #include "host/service/PhotoService.h"
 #include "plugin/service/ServiceSettings.h"

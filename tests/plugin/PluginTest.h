@@ -12,15 +12,15 @@
 #include <stdexcept>
 #include <thread>
 
-#include "foundation/ResourceStrings.h"
-#include "foundation/ThreadLib.h"
+#include "foundation/text/ResourceStrings.h"
+#include "foundation/threads/ThreadLib.h"
 #include "imaging/core/DIBFactory.h"
 #include "platform/GlobalMemory.h"
 #include "platform/Setup.h"
-#include "platform/Unicode.h"
 #include "platform/classlib/Dialog.h"
 #include "platform/desktop/MemoryDesktop.h"
 #include "platform/gdi/Bitmaps.h"
+#include "platform/text/Unicode.h"
 #include "plugin/host/HostContract.h"
 #include "plugin/service/IFacebookAPI.h"
 #include "tests/TempFolder.h"

@@ -1,7 +1,7 @@
 #include "plugin/controls/UploadThumbnailList.h"
 
 #include "platform/window/Input.h"
-#include "plugin/dialogs/UploaderMessages.h"
+#include "plugin/UploaderMessages.h"
 #include "tests/plugin/PluginTest.h"
 
 namespace {

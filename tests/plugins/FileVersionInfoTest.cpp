@@ -2,11 +2,11 @@
 
 #include <gtest/gtest.h>
 
-#include "platform/Modules.h"
 #include "platform/Setup.h"
-#include "platform/Unicode.h"
 #include "platform/desktop/MemoryDesktop.h"
 #include "platform/dialog/Dialogs.h"
+#include "platform/modules/Modules.h"
+#include "platform/text/Unicode.h"
 #include "platform/window/Windows.h"
 #include "plugins/PlugInTexts.h"
 

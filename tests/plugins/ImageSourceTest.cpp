@@ -3,8 +3,8 @@
 #include <gtest/gtest.h>
 #include <sys/resource.h>
 
-#include "foundation/ShellLinks.h"
-#include "platform/Unicode.h"
+#include "foundation/shell/ShellLinks.h"
+#include "platform/text/Unicode.h"
 #include "tests/TempFolder.h"
 
 namespace {

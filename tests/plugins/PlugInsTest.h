@@ -5,9 +5,9 @@
 
 #include <cstring>
 
-#include "platform/Modules.h"
 #include "platform/Setup.h"
-#include "platform/Unicode.h"
+#include "platform/modules/Modules.h"
+#include "platform/text/Unicode.h"
 #include "plugins/PlugInSettings.h"
 #include "tests/TempFolder.h"
 

@@ -1,5 +1,5 @@
 #include "PlugInsTest.h"
-#include "foundation/RegistryKey.h"
+#include "foundation/registry/RegistryKey.h"
 #include "platform/controls/Button.h"
 #include "platform/controls/ListView.h"
 #include "platform/desktop/MemoryDesktop.h"

@@ -4,8 +4,8 @@
 
 #include "host/program/MemoryRun.h"
 #include "host/program/MemoryUser.h"
-#include "platform/Unicode.h"
 #include "platform/controls/ListBox.h"
+#include "platform/text/Unicode.h"
 #include "platform/window/Messages.h"
 #include "platform/window/Windows.h"
 #include "plugin/signin/TokenStore.h"

@@ -1,6 +1,6 @@
 #include "tests/scenarios/ScenarioTest.h"
 
-#include "platform/Unicode.h"
+#include "platform/text/Unicode.h"
 #include "plugin/signin/TokenStore.h"
 
 void ScenarioTest::StoreToken(int secondsLeft) {

@@ -3,13 +3,13 @@
 #include <cstring>
 #include <functional>
 
-#include "foundation/IdLists.h"
-#include "foundation/RegistryKey.h"
-#include "platform/Modules.h"
+#include "foundation/registry/RegistryKey.h"
+#include "foundation/shell/IdLists.h"
 #include "platform/Setup.h"
-#include "platform/Unicode.h"
 #include "platform/classlib/Wnd.h"
 #include "platform/desktop/MemoryDesktop.h"
+#include "platform/modules/Modules.h"
+#include "platform/text/Unicode.h"
 #include "platform/web/MemoryWebView.h"
 #include "platform/window/Input.h"
 #include "tests/LocalServer.h"

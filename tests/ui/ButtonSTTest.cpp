@@ -3,11 +3,11 @@
 #include <gtest/gtest.h>
 
 #include "platform/Setup.h"
-#include "platform/Unicode.h"
 #include "platform/controls/DialogCodes.h"
 #include "platform/desktop/MemoryDesktop.h"
 #include "platform/gdi/Bitmaps.h"
 #include "platform/gdi/Blits.h"
+#include "platform/text/Unicode.h"
 #include "platform/window/Input.h"
 #include "platform/window/InputEvents.h"
 #include "platform/window/SystemSettings.h"

@@ -2,8 +2,8 @@
 
 #include <gtest/gtest.h>
 
-#include "platform/Unicode.h"
 #include "platform/desktop/MemoryDesktop.h"
+#include "platform/text/Unicode.h"
 #include "platform/window/Input.h"
 
 namespace {

@@ -1,10 +1,10 @@
 // What the module does when its host starts it, as far as photos and their metadata need it.
 #pragma once
 
-#include "foundation/ResourceStrings.h"
+#include "foundation/text/ResourceStrings.h"
 #include "imaging/core/DIBFactory.h"
 #include "metadata/xmp/DngXmpSdk.h"
-#include "platform/Modules.h"
+#include "platform/modules/Modules.h"
 #include "plugins/PlugInManager.h"
 
 // Stands as long as photos are read. The program holds the module's texts, and the host's modules lie beside

@@ -12,8 +12,8 @@
 #include "metadata/MetadataLookup.h"
 #include "metadata/MetadataSets.h"
 #include "metadata/MetadataWriter.h"
-#include "platform/Paths.h"
-#include "platform/Unicode.h"
+#include "platform/files/Paths.h"
+#include "platform/text/Unicode.h"
 #include "plugins/Image.h"
 
 namespace {

@@ -7,7 +7,7 @@
 #include <iterator>
 #include <optional>
 
-#include "platform/Unicode.h"
+#include "platform/text/Unicode.h"
 
 namespace {
 

@@ -15,7 +15,7 @@
 #include "Output.h"
 #include "Script.h"
 #include "Statements.h"
-#include "platform/Unicode.h"
+#include "platform/text/Unicode.h"
 
 namespace {
 

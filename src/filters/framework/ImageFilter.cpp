@@ -5,16 +5,14 @@
 #include <cstring>
 
 #include "foundation/FeatureTable.h"
-#include "foundation/ResourceStrings.h"
+#include "foundation/text/ResourceStrings.h"
 #include "imaging/core/ConvertDIB.h"
 #include "imaging/core/DIBFactory.h"
 #include "imaging/core/GreyRamp.h"
 #include "imaging/core/ParallelRows.h"
 #include "imaging/processing/AlphaChannel.h"
-#include "platform/Debug.h"
-#include "platform/Format.h"
-
-static constexpr int kFeatureFilterAlpha = 94;
+#include "platform/system/Debug.h"
+#include "platform/text/Format.h"
 
 CDIBHandle CImageFilter::Run(const CDIBHandle& source, const CFilterParams* params) {
   CDIBHandle result;
@@ -31,7 +29,7 @@ CDIBHandle CImageFilter::Run(const CDIBHandle& source, const CFilterParams* para
     }
     if (m_bDirectGreys && working->GetPixelFormat() == kFormatGrey8) working = MakeGreysDirect(working);
     if (working.IsNull()) return {};
-    bool needsAlpha = IsFeatureEnabled(kFeatureFilterAlpha) && source->HasAlpha() &&
+    bool needsAlpha = IsFeatureEnabled(kFilterAlpha) && source->HasAlpha() &&
                       ((converted && !working->HasAlpha()) || !SupportsAlpha(params));
 
     // A way over the graphics processor would branch off here.

@@ -6,8 +6,8 @@
 #include <utility>
 
 #include "imaging/core/ParallelRows.h"
-#include "platform/Files.h"
-#include "platform/Paths.h"
+#include "platform/files/Files.h"
+#include "platform/files/Paths.h"
 #include "platform/gdi/ColorProfiles.h"
 
 static_assert(CColorTransform::kBgr8 == TYPE_BGR_8);

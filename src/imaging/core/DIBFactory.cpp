@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cstring>
 
-#include "foundation/DebugOutput.h"
+#include "foundation/system/DebugOutput.h"
 #include "platform/GlobalMemory.h"
 
 std::atomic<CDIBFactory*> CDIBFactory::s_instance = nullptr;

@@ -4,10 +4,10 @@
 #include <cstring>
 #include <vector>
 
-#include "foundation/DeltaTimer.h"
+#include "foundation/system/DeltaTimer.h"
 #include "imaging/core/DIBFactory.h"
-#include "platform/Files.h"
-#include "platform/Numbers.h"
+#include "platform/files/Files.h"
+#include "platform/text/Numbers.h"
 
 namespace {
 

@@ -4,11 +4,11 @@
 #include <cstring>
 #include <numeric>
 
-#include "imaging/core/AreaSampler.h"
 #include "imaging/core/ColorTransform.h"
 #include "imaging/core/DIB.h"
 #include "imaging/core/GammaTable.h"
 #include "imaging/core/ParallelRows.h"
+#include "imaging/scaling/AreaSampler.h"
 #include "platform/gdi/Blits.h"
 #include "platform/gdi/DeviceContexts.h"
 #include "platform/gdi/Palettes.h"

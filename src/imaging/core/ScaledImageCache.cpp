@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "imaging/core/ConvertDIB.h"
-#include "imaging/core/ResampleDIB.h"
-#include "imaging/core/ScaleDIB.h"
+#include "imaging/scaling/ResampleDIB.h"
+#include "imaging/scaling/ScaleDIB.h"
 
 CDIBHandle CCachedScaledImageFactory::GetScaledImage(SIZE size, bool fast) {
   auto found = std::find_if(m_entries.begin(), m_entries.end(), [&](const Entry& entry) {

@@ -5,7 +5,7 @@
 
 #include <vector>
 
-#include "foundation/Points.h"
+#include "foundation/drawing/Points.h"
 #include "platform/Types.h"
 
 double GetDistanceBetweenPoints(DoublePoint a, DoublePoint b);

@@ -6,8 +6,8 @@
 #include <string>
 #include <vector>
 
-#include "platform/CodePages.h"
-#include "platform/Unicode.h"
+#include "platform/text/CodePages.h"
+#include "platform/text/Unicode.h"
 
 class dng_string {
  public:

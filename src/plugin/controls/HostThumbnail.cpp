@@ -4,7 +4,7 @@
 #include "imaging/core/DIBMasks.h"
 #include "imaging/processing/AlphaChannel.h"
 #include "platform/GlobalMemory.h"
-#include "platform/Unicode.h"
+#include "platform/text/Unicode.h"
 
 HGLOBAL AskHostForThumbnail(const HostCallbacks& host, const std::u16string& file, SIZE size) {
   HostThumbnailRequest request = {};

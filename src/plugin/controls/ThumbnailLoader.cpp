@@ -6,8 +6,8 @@
 #include "imaging/processing/FlipRotate.h"
 #include "platform/GlobalMemory.h"
 #include "platform/Handles.h"
-#include "platform/Threads.h"
 #include "platform/controls/ListView.h"
+#include "platform/threads/Threads.h"
 #include "platform/window/Messages.h"
 #include "plugin/controls/HostThumbnail.h"
 

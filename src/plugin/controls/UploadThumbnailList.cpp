@@ -3,19 +3,19 @@
 #include <algorithm>
 #include <cstdlib>
 
-#include "foundation/ShellIcons.h"
+#include "foundation/shell/ShellIcons.h"
 #include "imaging/core/DIB.h"
 #include "imaging/core/DrawDIB.h"
-#include "imaging/core/ScaleDIB.h"
 #include "imaging/processing/FlipRotate.h"
-#include "platform/FileIcons.h"
-#include "platform/Files.h"
+#include "imaging/scaling/ScaleDIB.h"
+#include "platform/files/Files.h"
 #include "platform/gdi/Bitmaps.h"
 #include "platform/gdi/Blits.h"
 #include "platform/gdi/ImageLists.h"
 #include "platform/gdi/Shapes.h"
 #include "platform/gdi/Text.h"
-#include "plugin/dialogs/UploaderMessages.h"
+#include "platform/shell/FileIcons.h"
+#include "plugin/UploaderMessages.h"
 #include "ui/DpiInfo.h"
 
 static SIZE ThumbnailSize() { return {g_dpiInfo.ScaleX(90), g_dpiInfo.ScaleY(60)}; }

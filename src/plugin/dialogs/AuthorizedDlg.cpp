@@ -1,9 +1,9 @@
 #include "plugin/dialogs/AuthorizedDlg.h"
 
 #include "platform/dialog/MessageBox.h"
+#include "plugin/UploaderMessages.h"
 #include "plugin/UploaderTexts.h"
 #include "plugin/dialogs/FacebookMainDlg.h"
-#include "plugin/dialogs/UploaderMessages.h"
 
 // In the order of the list.
 struct Audience {

@@ -4,18 +4,18 @@
 
 #include "imaging/core/DIBFactory.h"
 #include "imaging/core/DrawDIB.h"
-#include "platform/Unicode.h"
 #include "platform/controls/ListBox.h"
 #include "platform/dialog/MessageBox.h"
 #include "platform/gdi/Blits.h"
 #include "platform/gdi/LoadImages.h"
 #include "platform/gdi/Shapes.h"
+#include "platform/text/Unicode.h"
 #include "platform/window/Input.h"
 #include "plugin/OpenUrl.h"
+#include "plugin/UploaderMessages.h"
 #include "plugin/UploaderTexts.h"
 #include "plugin/controls/HostThumbnail.h"
 #include "plugin/dialogs/FacebookMainDlg.h"
-#include "plugin/dialogs/UploaderMessages.h"
 
 static constexpr int kThumbnailMargin = 7;
 

@@ -3,13 +3,13 @@
 #include <algorithm>
 #include <cstring>
 
-#include "foundation/ResourceStrings.h"
-#include "foundation/ThreadLib.h"
+#include "foundation/text/ResourceStrings.h"
+#include "foundation/threads/ThreadLib.h"
 #include "metadata/CutText.h"
 #include "metadata/xmp/DngXmpSdk.h"
-#include "platform/Modules.h"
-#include "platform/Unicode.h"
 #include "platform/classlib/Dialog.h"
+#include "platform/modules/Modules.h"
+#include "platform/text/Unicode.h"
 #include "plugin/UploaderTexts.h"
 #include "plugin/dialogs/AboutDlg.h"
 #include "plugin/host/Help.h"

@@ -2,8 +2,8 @@
 
 #include <string>
 
-#include "platform/Modules.h"
 #include "platform/dialog/MessageBox.h"
+#include "platform/modules/Modules.h"
 #include "platform/web/HtmlHelp.h"
 #include "platform/web/Variants.h"
 #include "platform/window/Windows.h"

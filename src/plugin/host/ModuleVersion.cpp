@@ -1,6 +1,6 @@
 #include "plugin/host/ModuleVersion.h"
 
-#include "platform/Modules.h"
+#include "platform/modules/Modules.h"
 #include "plugins/FileVersionInfo.h"
 
 ModuleVersion GetModuleVersion() {

@@ -3,7 +3,7 @@
 #include <cstring>
 #include <string>
 
-#include "platform/Unicode.h"
+#include "platform/text/Unicode.h"
 #include "plugin/host/ModuleVersion.h"
 #include "plugin/host/TextConversion.h"
 #include "plugins/PlugInManager.h"

@@ -1,6 +1,6 @@
 #include "plugin/host/TextConversion.h"
 
-#include "platform/CodePages.h"
+#include "platform/text/CodePages.h"
 
 char16_t* MultiByteToWideBuffer(char16_t* buffer, const char* text, int length, UINT codePage) {
   if (!buffer || !text) return nullptr;

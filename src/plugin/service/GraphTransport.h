@@ -4,7 +4,7 @@
 #include <atomic>
 #include <string>
 
-#include "platform/Http.h"
+#include "platform/http/Http.h"
 
 // Closes a handle of the network, once, on whatever thread.
 class InternetHolder {

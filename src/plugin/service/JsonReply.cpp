@@ -5,7 +5,7 @@
 #include <charconv>
 #include <memory>
 
-#include "platform/Unicode.h"
+#include "platform/text/Unicode.h"
 
 // The code unit of "\uXXXX" at this place; 0 for anything else.
 static unsigned ReadUnit(const std::string& text, size_t at) {

@@ -3,7 +3,7 @@
 #include <cstdio>
 #include <random>
 
-#include "platform/Unicode.h"
+#include "platform/text/Unicode.h"
 
 std::string MakeMultipartBoundary() {
   std::random_device random;

@@ -1,6 +1,6 @@
 #include "plugin/service/QueryString.h"
 
-#include "platform/Unicode.h"
+#include "platform/text/Unicode.h"
 
 static void AppendEscaped(std::u16string& out, char byte) {
   constexpr char16_t kDigits[] = u"0123456789abcdef";

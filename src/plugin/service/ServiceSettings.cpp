@@ -1,8 +1,8 @@
 #include "plugin/service/ServiceSettings.h"
 
-#include "foundation/RegistryKey.h"
-#include "platform/Http.h"
-#include "platform/Unicode.h"
+#include "foundation/registry/RegistryKey.h"
+#include "platform/http/Http.h"
+#include "platform/text/Unicode.h"
 
 static ServiceSettings s_settings;
 

@@ -4,8 +4,8 @@
 #include <thread>
 #include <utility>
 
-#include "platform/Files.h"
-#include "platform/Unicode.h"
+#include "platform/files/Files.h"
+#include "platform/text/Unicode.h"
 #include "plugin/service/FacebookAPI.h"
 #include "plugin/service/MultipartBody.h"
 

@@ -1,7 +1,7 @@
 #include "plugin/signin/FacebookLoginDlg.h"
 
 #include "platform/dialog/MessageBox.h"
-#include "plugin/dialogs/UploaderMessages.h"
+#include "plugin/UploaderMessages.h"
 #include "plugin/signin/LoginContent.h"
 #include "resources/UploaderNumbers.h"
 

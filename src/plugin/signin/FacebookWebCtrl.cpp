@@ -1,7 +1,7 @@
 #include "plugin/signin/FacebookWebCtrl.h"
 
-#include "platform/CaseFold.h"
-#include "plugin/dialogs/UploaderMessages.h"
+#include "platform/text/CaseFold.h"
+#include "plugin/UploaderMessages.h"
 #include "plugin/service/ServiceSettings.h"
 #include "plugin/signin/LoginContent.h"
 

@@ -1,10 +1,10 @@
 #include "plugin/signin/LoginContent.h"
 
-#include "foundation/Folders.h"
-#include "foundation/ResourceStrings.h"
-#include "platform/Files.h"
-#include "platform/Resources.h"
-#include "platform/UserFolders.h"
+#include "foundation/files/Folders.h"
+#include "foundation/text/ResourceStrings.h"
+#include "platform/files/Files.h"
+#include "platform/files/UserFolders.h"
+#include "platform/modules/Resources.h"
 #include "plugin/service/ServiceSettings.h"
 #include "resources/UploaderNumbers.h"
 

@@ -4,11 +4,11 @@
 #include <cstring>
 #include <ctime>
 
-#include "platform/CaseFold.h"
-#include "platform/DataProtection.h"
 #include "platform/Errors.h"
 #include "platform/GlobalMemory.h"
-#include "platform/Unicode.h"
+#include "platform/system/DataProtection.h"
+#include "platform/text/CaseFold.h"
+#include "platform/text/Unicode.h"
 #include "plugin/host/ModuleVersion.h"
 #include "plugin/service/ServiceSettings.h"
 

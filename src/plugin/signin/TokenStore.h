@@ -4,7 +4,7 @@
 #include <memory>
 #include <string>
 
-#include "foundation/RegistryKey.h"
+#include "foundation/registry/RegistryKey.h"
 
 // The key of this version of the module.
 std::unique_ptr<CRegistryKey> OpenTokenStoreKey();

@@ -1,7 +1,7 @@
 #include "plugin/upload/UploadCommand.h"
 
-#include "foundation/MessageBoxes.h"
-#include "foundation/ResourceStrings.h"
+#include "foundation/text/ResourceStrings.h"
+#include "foundation/windows/MessageBoxes.h"
 #include "imaging/core/DIBFactory.h"
 #include "platform/classlib/Wnd.h"
 #include "platform/dialog/MessageBox.h"

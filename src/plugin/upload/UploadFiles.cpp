@@ -2,9 +2,9 @@
 
 #include <sys/stat.h>
 
-#include "platform/Files.h"
-#include "platform/Paths.h"
-#include "platform/Unicode.h"
+#include "platform/files/Files.h"
+#include "platform/files/Paths.h"
+#include "platform/text/Unicode.h"
 
 static constexpr int kLargestSide = 2048;
 

@@ -4,7 +4,7 @@
 
 #include "metadata/MetadataSets.h"
 #include "platform/GlobalMemory.h"
-#include "platform/Unicode.h"
+#include "platform/text/Unicode.h"
 #include "plugins/Image.h"
 
 bool CUploadItem::QueryHostDescription(const std::u16string& file, std::u16string* description) const {

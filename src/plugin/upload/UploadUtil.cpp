@@ -6,13 +6,13 @@
 #include <thread>
 #include <utility>
 
-#include "foundation/ThreadLib.h"
-#include "platform/Files.h"
-#include "platform/Unicode.h"
+#include "foundation/threads/ThreadLib.h"
 #include "platform/dialog/MessageBox.h"
+#include "platform/files/Files.h"
+#include "platform/text/Unicode.h"
 #include "platform/window/Messages.h"
+#include "plugin/UploaderMessages.h"
 #include "plugin/UploaderTexts.h"
-#include "plugin/dialogs/UploaderMessages.h"
 #include "plugin/upload/UploadItem.h"
 
 UploadUtil::UploadUtil(const std::vector<HostItem>* items, const HostCallbacks* host, IFacebookAPI* api)

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <string>
 
-#include "platform/CodePages.h"
+#include "platform/text/CodePages.h"
 #include "platform/window/Messages.h"
 #include "platform/window/Windows.h"
 

@@ -5,11 +5,11 @@
 #include <string>
 #include <string_view>
 
-#include "foundation/IdLists.h"
-#include "foundation/RegistryKey.h"
-#include "platform/Modules.h"
-#include "platform/Numbers.h"
-#include "platform/Strings.h"
+#include "foundation/registry/RegistryKey.h"
+#include "foundation/shell/IdLists.h"
+#include "platform/modules/Modules.h"
+#include "platform/text/Numbers.h"
+#include "platform/text/Strings.h"
 #include "platform/window/Windows.h"
 
 static constexpr const char16_t* kCommandKeys[] = {

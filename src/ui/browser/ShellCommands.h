@@ -1,7 +1,7 @@
 // The commands that the shell sends to a program which shows folders, and the item lists that stand in them.
 #pragma once
 
-#include "platform/ShellFolder.h"
+#include "platform/shell/ShellFolder.h"
 
 // Reads which commands the user's shell sends; 1 when it is set up to send all of them.
 int InitDdeCommands();

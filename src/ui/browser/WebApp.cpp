@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
-#include "platform/ShellExecute.h"
-#include "platform/Strings.h"
-#include "platform/SystemVersion.h"
 #include "platform/gdi/LoadImages.h"
+#include "platform/shell/ShellExecute.h"
+#include "platform/system/SystemVersion.h"
+#include "platform/text/Strings.h"
 #include "platform/window/Repaint.h"
 #include "platform/window/SystemSettings.h"
 #include "platform/window/Windows.h"

@@ -3,15 +3,15 @@
 #include <algorithm>
 #include <utility>
 
-#include "foundation/ResourceStrings.h"
-#include "platform/ShellExecute.h"
-#include "platform/Sound.h"
+#include "foundation/text/ResourceStrings.h"
 #include "platform/classlib/Dialog.h"
 #include "platform/controls/DialogCodes.h"
 #include "platform/dialog/Dialogs.h"
 #include "platform/gdi/Bitmaps.h"
 #include "platform/gdi/Blits.h"
 #include "platform/gdi/LoadImages.h"
+#include "platform/shell/ShellExecute.h"
+#include "platform/system/Sound.h"
 #include "platform/window/Input.h"
 #include "platform/window/SystemSettings.h"
 

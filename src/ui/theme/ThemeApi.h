@@ -5,8 +5,8 @@
 #include <utility>
 
 #include "platform/Errors.h"
-#include "platform/Modules.h"
 #include "platform/gdi/Fonts.h"
+#include "platform/modules/Modules.h"
 
 class CThemeApi {
  public:

@@ -1,5 +1,0 @@
-#include "platform/ShellSettings.h"
-
-void SHGetSettings(SHELLFLAGSTATE* settings, DWORD mask) {
-  if (mask & SSF_NOCONFIRMRECYCLE) settings->fNoConfirmRecycle = FALSE;
-}

@@ -1,0 +1,21 @@
+#include "platform/system/Sound.h"
+
+#include <utility>
+
+#include "platform/Setup.h"
+
+// On the windows' thread, as those who play sounds.
+static std::function<void(const char16_t* sound, DWORD flags)>& Sink() {
+  static auto* sink = new std::function<void(const char16_t*, DWORD)>;
+  return *sink;
+}
+
+void platform::SetSoundSink(std::function<void(const char16_t* sound, DWORD flags)> sink) {
+  Sink() = std::move(sink);
+}
+
+BOOL PlaySoundW(const char16_t* sound, HMODULE, DWORD flags) {
+  if (!Sink()) return FALSE;
+  Sink()(sound, flags);
+  return TRUE;
+}

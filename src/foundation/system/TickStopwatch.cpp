@@ -1,0 +1,15 @@
+#include "foundation/system/TickStopwatch.h"
+
+#include "platform/dialog/MessageBox.h"
+#include "platform/system/Time.h"
+#include "platform/text/Format.h"
+
+static DWORD s_start;
+
+void StartTickStopwatch() { s_start = GetTickCount(); }
+
+void ShowTickStopwatch() {
+  char16_t text[16];
+  swprintf(text, u"%ld ms", GetTickCount() - s_start);
+  MessageBoxW(nullptr, text, u"Elapsed Time", MB_OK);
+}

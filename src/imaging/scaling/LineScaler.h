@@ -1,0 +1,52 @@
+// Reduces a picture while its rows arrive, so that a large one never has to be held whole. Every pixel of the
+// result is the mean of the area that falls to it, with shares of pixels at its edges.
+#pragma once
+
+#include <vector>
+
+#include "imaging/scaling/RowSharpener.h"
+#include "platform/gdi/BitmapHeaders.h"
+
+// Where the pixels of a narrowed row come from: each has as many weights, which add up to 4096, for the
+// source pixels from `first` on.
+struct LineWeights {
+  std::vector<int> first;
+  std::vector<int16_t> weights;
+  int count;  // for each, an even number
+};
+
+class CLineScaler {
+ public:
+  // Sources have 1, 4, 8, 16 (5-5-5) or 24 bits; up to 8, `colors` has one for every index. The result has 24
+  // bits, or 8 when greys are asked for, which takes a source with colours. False for what can't be done:
+  // other depths, or a target that is larger than the source in one direction.
+  bool Init(SIZE source, SIZE target, int sourceBits, bool greyOutput, const RGBQUAD* colors, bool sharpen);
+
+  // Takes the next row; true when a row of the result was written. After the last row it is passed again
+  // until the result is complete.
+  bool ProcessRow(const BYTE* row, BYTE* target);
+
+  // Makes a single row as narrow as the result, whatever rows were processed.
+  void ShrinkRow(const BYTE* row, BYTE* target);
+
+ private:
+  // One byte for each channel. `fullRange` stretches five bits to eight instead of shifting them up.
+  const BYTE* Expand(const BYTE* row, bool fullRange);
+  void NarrowFinished(BYTE* target);
+
+  SIZE m_source = {}, m_target = {};
+  int m_bits = 0, m_channels = 3;
+  std::vector<RGBQUAD> m_colors;
+  bool m_isRamp = false;  // greys that equal their index
+  bool m_sharpen = false;
+  CRowSharpener m_sharpener;
+
+  LineWeights m_weights;
+  int m_step = 0;     // what a source row adds to the 4096 that one of the result weighs
+  int m_missing = 0;  // what the current row still lacks
+  int m_rowsProduced = 0;
+  std::vector<uint32_t> m_sums;  // of the current row, as wide as the source
+  std::vector<BYTE> m_expanded;  // the source row by its colours
+  std::vector<BYTE> m_finished;  // a row as wide as the source, and as far as the weights reach
+  std::vector<BYTE> m_narrowed;  // for the sharpener
+};
