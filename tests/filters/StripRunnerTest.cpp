@@ -26,7 +26,7 @@ class CStripParams : public TFilterParams<CStripParams, StripFields> {
 // What the filters of a run were given: heights of strips, or bands. In the order of their rows.
 class Given {
  public:
-  void Add(int place, const std::string& text) {
+  void Add(uintptr_t place, const std::string& text) {
     std::lock_guard guard(m_lock);
     m_texts.emplace(place, text);
   }
@@ -38,7 +38,7 @@ class Given {
 
  private:
   std::mutex m_lock;
-  std::multimap<int, std::string> m_texts;
+  std::multimap<uintptr_t, std::string> m_texts;
 } g_given;
 
 template <class Filter>
@@ -66,7 +66,7 @@ class CSpread : public TTestFilter<CSpread> {
 
   bool Render(const CDIB& source, const CDIB& output, const CStripParams& params) override {
     auto place = reinterpret_cast<uintptr_t>(source.GetBits());
-    g_given.Add(static_cast<int>(place - start) + source.GetHeight(), std::to_string(source.GetHeight()));
+    g_given.Add(place + source.GetHeight(), std::to_string(source.GetHeight()));
     bool isFaulty = false;
     for (int y = 0; y < source.GetHeight(); ++y) isFaulty = isFaulty || IsZero(source, y);
     if (isFaulty && params.fault == kThrows) throw std::bad_alloc();
@@ -86,8 +86,6 @@ class CSpread : public TTestFilter<CSpread> {
     if (Own(params).fault == kLosesARow) --shape.height;
     return shape;
   }
-
-  static inline uintptr_t start = 0;  // of the picture's memory
 };
 
 // Upside down: every band needs rows from elsewhere.
@@ -115,7 +113,6 @@ class Strips : public ImagingTest {
 
 template <class Filter>
 CDIBHandle RunWith(int threads, const CDIBHandle& source, CStripParams params) {
-  CSpread::start = reinterpret_cast<uintptr_t>(source->GetBits());
   params.m_bAllowThreads = threads > 0;
   return Filter(threads).Run(source, &params);
 }
