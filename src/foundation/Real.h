@@ -30,3 +30,11 @@ template <class T>
 constexpr bool operator==(const Near<T>& a, const Near<T>& b) {
   return !(std::abs(a.value - b.value) >= T{0.001});
 }
+
+// Whether two numbers differ by less than `direct`, or by no more than `relative` of the larger one. What is
+// no number differs from nothing here, too.
+inline bool IsNearlyEqual(double a, double b, double relative, double direct) {
+  double difference = a - b;
+  if (!(std::abs(difference) >= direct)) return true;
+  return std::abs(difference / (std::abs(b) > std::abs(a) ? b : a)) <= relative;
+}

@@ -15,13 +15,7 @@ struct TestFields {
 };
 class CTestParams : public TFilterParams<CTestParams, TestFields> {};
 class COtherParams : public TFilterParams<COtherParams, TestFields> {};
-// Two requests are the same only when all of their settings are.
-class CStrictParams : public TFilterParams<CStrictParams, TestFields> {
- public:
-  bool IsEqual(const CFilterParams* other) const override {
-    return CFilterParams::IsEqual(other) && TFilterParams::IsEqual(other);
-  }
-};
+class CStrictParams : public TStrictParams<CStrictParams, TestFields> {};
 
 class FilterParams : public ImagingTest {};
 

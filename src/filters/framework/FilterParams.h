@@ -66,4 +66,18 @@ class TFilterParams : public CFilterParams, public Fields {
   std::unique_ptr<CFilterParams> Clone() const override {
     return std::make_unique<Params>(static_cast<const Params&>(*this));
   }
+
+ protected:
+  void ResetFields() { static_cast<Fields&>(*this) = {}; }
+};
+
+// For classes that count two requests as the same only when all of their settings are.
+template <class Params, class Fields>
+class TStrictParams : public TFilterParams<Params, Fields> {
+ public:
+  using TFilterParams<Params, Fields>::TFilterParams;
+
+  bool IsEqual(const CFilterParams* other) const override {
+    return CFilterParams::IsEqual(other) && TFilterParams<Params, Fields>::IsEqual(other);
+  }
 };

@@ -1,0 +1,173 @@
+// Parameters of the filters for sharpness, noise and local contrast.
+#pragma once
+
+#include <vector>
+
+#include "filters/framework/FilterParams.h"
+#include "filters/framework/NumberedFields.h"
+#include "foundation/Real.h"
+
+class CDevelopParams;
+
+struct UnsharpMaskFields {
+  int m_nAmount = 200;        // percent; below 1 nothing is sharpened
+  Real<float> m_fRadius = 4;  // pixels; below 1 nothing is sharpened
+  int m_nThreshold = 0;       // in 8-bit levels
+  int m_nParam4 = 50;         // 100 turns the passes off
+  int m_nParam5 = 0;
+  bool m_bFastPath16 = false;      // for small radii at 16 bits a channel
+  bool m_bMaskFromSource = false;  // in place of m_dibMask
+  int m_nMaskAmount = 0;           // percent
+  CDIBHandle m_dibMask;
+  bool m_bCropMask = false;    // to m_rcMaskCrop, when its size isn't the source's
+  SIZE m_sizeMaskRef = {};     // a mask of another size is scaled
+  SIZE m_sizeMaskTarget = {};  // to this one
+  RECT m_rcMaskCrop = {};
+  const CDevelopParams* m_pDevelopParams = nullptr;  // not owned; its detail brushes steer the sharpening
+  int m_nParam15 = 0;
+  int m_nParam16 = 0;
+  bool operator==(const UnsharpMaskFields&) const = default;
+};
+class CUnsharpMaskParams : public TFilterParams<CUnsharpMaskParams, UnsharpMaskFields> {
+ public:
+  using TFilterParams::TFilterParams;
+};
+
+struct HybridNoiseRemovalFields {
+  int m_nRadius = 0;
+  Real<double> m_dThreshold1;  // in hundreds of 8-bit levels
+  Real<double> m_dThreshold2;
+  bool operator==(const HybridNoiseRemovalFields&) const = default;
+};
+class CHybridNoiseRemovalParams : public TFilterParams<CHybridNoiseRemovalParams, HybridNoiseRemovalFields> {
+ public:
+  using TFilterParams::TFilterParams;
+};
+
+struct PyramidLevelSettings {
+  Real<double> dParam1, dParam2, dParam3, dParam4, dParam5;
+  int nParam6 = 0;
+  int nParam7 = 0;
+  bool operator==(const PyramidLevelSettings&) const = default;
+};
+struct PyramidNoiseRemovalFields {
+  Real<double> m_dParam1 = 1;
+  Real<double> m_dParam2;
+  Real<double> m_dParam3;
+  Real<double> m_dParam4 = 0.5;
+  PyramidLevelSettings m_Level1 = {0.8, 200, 1, 0, 0, 3, 3};
+  PyramidLevelSettings m_Level2 = {0.8, 50, 0, 0, 0, 3, 3};
+  PyramidLevelSettings m_Level3 = {0.8, 12, 0, 0, 0, 3, 3};
+  PyramidLevelSettings m_Level4 = {0.8, 6, 0, 0, 0, 3, 3};
+  PyramidLevelSettings m_Level5;
+  PyramidLevelSettings m_Level6 = {1, 0, 0, 0, 0.8, 2, 5};
+  PyramidLevelSettings m_Level7 = {1, 0, 0, 0, 0.4, 2, 5};
+  PyramidLevelSettings m_Level8 = {1, 0, 0, 0, 0.2, 2, 5};
+  bool operator==(const PyramidNoiseRemovalFields&) const = default;
+};
+class CPyramidNoiseRemovalParams
+    : public TFilterParams<CPyramidNoiseRemovalParams, PyramidNoiseRemovalFields> {
+ public:
+  using TFilterParams::TFilterParams;
+};
+
+struct PyramidNLMDenoiseFields {
+  Real<float> m_fScale = 1;
+  Real<float> m_fStrength1;
+  Real<float> m_fDetail1 = 1;
+  Real<float> m_fStrength2;
+  Real<float> m_fDetail2 = 1;
+  int m_nParam6 = 0;
+  int m_nParam7 = 0;
+  bool operator==(const PyramidNLMDenoiseFields&) const = default;
+};
+class CPyramidNLMDenoiseParams : public TFilterParams<CPyramidNLMDenoiseParams, PyramidNLMDenoiseFields> {
+ public:
+  using TFilterParams::TFilterParams;
+};
+
+// Numbers are for the step that applies the gain, or for the images of local extremes, which are kept while
+// the first four of theirs stay as they are.
+struct LCEFields {
+  std::vector<Real<double>> m_vecCurve1;  // gains; nothing happens unless there are both
+  std::vector<Real<double>> m_vecCurve2;
+  int m_nMinMax1 = 0;
+  int m_nMinMax2 = 0;
+  int m_nApply1 = 67;
+  int m_nApply2 = 1;
+  int m_nApply3 = 1;
+  int m_nApply4 = 1;
+  int m_nMinMax3 = 1;
+  int m_nApply5 = 1;
+  int m_nMinMax4 = 2;
+  int m_nApply6 = 0;
+  int m_nApply7 = 0;
+  int m_nApply8 = 0;
+  RECT m_rcParam = {};
+  int m_nMinMax5 = 0;
+  bool operator==(const LCEFields&) const = default;
+};
+class CLCEParams : public TFilterParams<CLCEParams, LCEFields> {
+ public:
+  using TFilterParams::TFilterParams;
+};
+
+struct AddNoiseFields {
+  int m_nDensity = 100;         // of 1024 pixels
+  int m_nAmplitude = 200;       // in levels, up and down
+  bool m_bTint = false;         // more of m_clrTint
+  bool m_bUseKeyColor = false;  // less noise the further a pixel is from m_clrKey
+  bool m_bMonochrome = true;
+  COLORREF m_clrTint = 0;
+  COLORREF m_clrKey = 0;
+  int m_nSeed = 97;
+  bool operator==(const AddNoiseFields&) const = default;
+};
+class CAddNoiseParams : public TFilterParams<CAddNoiseParams, AddNoiseFields> {
+ public:
+  using TFilterParams::TFilterParams;
+};
+
+struct MedianFields {
+  int m_nPattern = 0;  // which neighbours count; 0: all eight
+  bool operator==(const MedianFields&) const = default;
+};
+class CMedianParams : public TFilterParams<CMedianParams, MedianFields> {
+ public:
+  using TFilterParams::TFilterParams;
+};
+
+class CDespeckleParams : public TFilterParams<CDespeckleParams, NumberedFields<>> {};
+class CWaveletParams : public TFilterParams<CWaveletParams, NumberedFields<1, 0>> {};
+class CHybridMedianNoiseRemovalForRawProcessorParams
+    : public TFilterParams<CHybridMedianNoiseRemovalForRawProcessorParams, NumberedFields<0, 0, 0>> {};
+
+struct ClarityFilterFields {
+  Real<double> m_dParam1;
+  int m_nParam2 = 50;
+  bool operator==(const ClarityFilterFields&) const = default;
+};
+class CClarityFilterParams : public TFilterParams<CClarityFilterParams, ClarityFilterFields> {};
+
+struct HybridMedianNoiseRemovalFields {
+  int m_nParam1 = 0;
+  Real<double> m_dParam2;
+  Real<double> m_dParam3;
+  int m_nParam4 = 0;
+  bool operator==(const HybridMedianNoiseRemovalFields&) const = default;
+};
+class CHybridMedianNoiseRemovalParams
+    : public TFilterParams<CHybridMedianNoiseRemovalParams, HybridMedianNoiseRemovalFields> {};
+
+struct LCEOldFields {
+  std::vector<Real<double>> m_vecParam1;
+  std::vector<Real<double>> m_vecParam2;
+  int m_nParam3 = 0;
+  int m_nParam4 = 0;
+  int m_nParam5 = 0;
+  int m_nParam6 = 0;
+  int m_nParam7 = 0;
+  int m_nParam8 = 0;
+  bool operator==(const LCEOldFields&) const = default;
+};
+class CLCEOldParams : public TFilterParams<CLCEOldParams, LCEOldFields> {};
