@@ -27,7 +27,10 @@ void CFileVersionInfo::Read(const char16_t* path) {
     return;
   }
   m_data = std::make_unique<BYTE[]>(size);
-  if (!GetFileVersionInfoW(path, handle, size, m_data.get())) m_error = kNotRead;
+  m_size = size;
+  if (GetFileVersionInfoW(path, handle, size, m_data.get())) return;
+  m_data.reset();
+  m_error = kNotRead;
 }
 
 // Hands the fixed part of the block to `use`.
@@ -128,7 +131,9 @@ int CFileVersionInfo::QueryString(void* buffer, DWORD size, const char16_t* name
     return 0;
   }
   if (length == 0 || !buffer) return static_cast<int>(length);
-  DWORD copied = std::min<DWORD>(2 * length, size);
+  // Some blocks count the bytes of a text, not its characters.
+  auto room = static_cast<size_t>(m_data.get() + m_size - static_cast<BYTE*>(value));
+  size_t copied = std::min({2 * size_t{length}, size_t{size}, room});
   std::memcpy(buffer, value, copied);
   return static_cast<int>(copied);
 }

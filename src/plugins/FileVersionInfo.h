@@ -38,6 +38,7 @@ class CFileVersionInfo {
 
   int m_error = kNone;
   std::unique_ptr<BYTE[]> m_data;
+  DWORD m_size = 0;
   const VS_FIXEDFILEINFO* m_fixed = nullptr;
   bool m_translationChosen = false;
   WORD m_language = 0, m_codePage = 0;

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <cstring>
+
 #include "platform/Setup.h"
 #include "platform/desktop/MemoryDesktop.h"
 #include "platform/dialog/Dialogs.h"
@@ -9,6 +11,7 @@
 #include "platform/text/Unicode.h"
 #include "platform/window/Windows.h"
 #include "plugins/PlugInTexts.h"
+#include "tests/TempFolder.h"
 
 namespace {
 
@@ -29,6 +32,57 @@ TEST(FileVersionInfo, TellsWhyThereIsNone) {
   DWORD version[4];
   EXPECT_EQ(info.GetError(), CFileVersionInfo::kNoVersion);
   EXPECT_EQ(info.GetFileVersion(version), 1);
+}
+
+// A node of a version block. Texts count their characters, unless `isText` says that they are bytes.
+std::string Node(const std::u16string& name, std::u16string_view value, bool isText,
+                 const std::string& children = "") {
+  auto bytes = [](std::u16string_view text) {
+    return std::string(reinterpret_cast<const char*>(text.data()), 2 * text.size());
+  };
+  char16_t length = value.size() * (isText ? 1 : 2);
+  std::string node = bytes({u'\0', length, isText}) + bytes({name.c_str(), name.size() + 1});
+  node.resize((node.size() + 3) / 4 * 4);
+  node += bytes(value);
+  if (!children.empty()) node.resize((node.size() + 3) / 4 * 4);
+  node += children;
+  node[0] = static_cast<char>(node.size());
+  node[1] = static_cast<char>(node.size() >> 8);
+  return node;
+}
+
+TEST(FileVersionInfo, EndsWithItsBlock) {
+  const std::string translation =
+      Node(u"VarFileInfo", u"", true, Node(u"Translation", u"\x0804\x04B0", false));
+  auto block = [&](bool isText) {
+    std::string company = Node(u"CompanyName", {u"abc", 4}, isText);
+    return Node(u"V", u"", false,
+                translation + Node(u"StringFileInfo", u"", true, Node(u"080404b0", u"", true, company)));
+  };
+  struct {
+    const char* name;
+    std::string block;
+    int copied;
+  } rows[] = {{"characters", block(true), 8}, {"bytes", block(false), 8}, {"next to nothing", "V", 0}};
+  tests::TempFolder folder;
+  auto program = std::filesystem::read_symlink("/proc/self/exe");
+  const std::string module = tests::ReadText(program.parent_path() / "PlugIns/IDE_QELStd.qpx");
+  const size_t record =
+      module.find(std::string("\xFF\xFF\x10\0\xFF\xFF\1\0", 8)) - 8;  // of the type and name
+  for (auto& r : rows) {
+    std::string changed = module;
+    uint32_t sizes[2];  // of the data, and of what stands before it
+    std::memcpy(sizes, &changed[record], sizeof sizes);
+    ASSERT_GE(sizes[0], r.block.size());
+    sizes[0] = static_cast<uint32_t>(r.block.size());
+    std::memcpy(&changed[record], sizes, sizeof sizes);
+    changed.replace(record + sizes[1], r.block.size(), r.block);
+    tests::WriteText(folder.path + "/changed", changed);
+    CFileVersionInfo info((folder.Drive() + u"\\changed").c_str());
+    char16_t text[80] = {};
+    EXPECT_EQ(info.QueryString(text, sizeof text, u"CompanyName"), r.copied) << r.name;
+    EXPECT_EQ(platform::Utf8(text), r.copied ? "abc" : "") << r.name;
+  }
 }
 
 TEST(FileVersionInfo, StandsWhereAControlLeavesAPlaceForIt) {
