@@ -12,7 +12,8 @@ namespace platform {
 DWORD ErrorFromErrno(int error) {
   switch (error) {
     case 0: return ERROR_SUCCESS;
-    case ENOENT: return ERROR_FILE_NOT_FOUND;
+    case ENOENT:
+    case ELOOP: return ERROR_FILE_NOT_FOUND;  // links that lead to one another lead nowhere
     case ENOTDIR: return ERROR_PATH_NOT_FOUND;
     case EMFILE:
     case ENFILE: return ERROR_TOO_MANY_OPEN_FILES;

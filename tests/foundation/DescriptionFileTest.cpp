@@ -87,7 +87,8 @@ TEST(DescriptionFile, StoresInTheOemPage) {
 
 TEST(DescriptionFile, AListIsWrittenFromZToA) {
   Folder folder;
-  folder.Fill("a One\r\nnothing\r\n\"C d\" Three\4data\r\n");
+  const std::string others = "nothing\r\n\"open\r\n\"\" no name\r\n";
+  folder.Fill("a One\r\n" + others + "\"C d\" Three\4data\r\n");
   {
     DescriptionFile list(folder.listPath.c_str(), FALSE, FALSE, TRUE);
     EXPECT_STREQ(list.GetDescription("c D"), "Three\4data");
@@ -95,12 +96,12 @@ TEST(DescriptionFile, AListIsWrittenFromZToA) {
     list.SetDescription("b", "Two\nlines");
     list.SetDescription("A", "1");
   }
-  EXPECT_EQ(folder.Content(), "\"C d\" Three\4data\r\nb Two lines\r\nA 1\r\n");
+  EXPECT_EQ(folder.Content(), "\"C d\" Three\4data\r\nb Two lines\r\nA 1\r\n" + others);
   {
     DescriptionFile list(folder.listPath.c_str(), FALSE, FALSE, TRUE);
     for (auto* name : {"a", "b", "C d", "none"}) list.RemoveDescription(name);
   }
-  EXPECT_EQ(folder.Content(), "");
+  EXPECT_EQ(folder.Content(), others);
 }
 
 TEST(DescriptionFile, AnUnchangedListIsNotWritten) {

@@ -50,6 +50,10 @@ TEST_F(WholeFiles, UniqueNamesCountOn) {
   }
   char16_t out[MAX_PATH];
   EXPECT_FALSE(MakeUniqueFileName(Path(std::string(240, 'a') + "/b").c_str(), out, 0, 0)) << "no room";
+  std::string longest;  // 255 bytes, where a number has no place any more
+  while (longest.size() < 255) longest += "照";
+  WriteText(Local(longest), "");
+  EXPECT_FALSE(MakeUniqueFileName(Path(longest).c_str(), out, 0, 0));
 }
 
 TEST_F(WholeFiles, ReplacingKeepsOtherBackups) {

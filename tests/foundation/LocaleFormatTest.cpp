@@ -69,7 +69,9 @@ TEST(LocaleFormat, DatesAndTimes) {
               {time, 40, 0, 1, "14:07:09"},
               {noDay, 40, 1, 1, "14:07:09"},
               {time, 40, 0, 0, ""},
-              {time, 11, 1, 1, "05.03.2024"},
+              {time, 20, 1, 1, "05.03.2024 14:07:09"},
+              {time, 19, 1, 1, ""},
+              {time, 11, 1, 1, ""},
               {time, 5, 1, 0, ""}};
   for (auto& row : rows) {
     char16_t text[41];

@@ -53,6 +53,8 @@ TEST(XmlValues, MissingOnesLeaveTheValue) {
   EXPECT_FALSE(XmlGetIntElement(&root, u"empty", value));
   EXPECT_FALSE(XmlGetIntElement(&root, u"Letters", value));
   EXPECT_FALSE(XmlGetIntElement(nullptr, u"letters", value));
+  XmlAddAttribute(&root, u"empty", nullptr);
+  EXPECT_FALSE(XmlGetIntAttribute(&root, u"empty", value));
   EXPECT_EQ(value, 5);
 }
 

@@ -57,7 +57,9 @@ TEST_F(Files, OpeningSaysWhyItFailed) {
       {"there", GENERIC_WRITE, CREATE_NEW, ERROR_FILE_EXISTS},
       {"protected", GENERIC_WRITE, CREATE_ALWAYS, ERROR_ACCESS_DENIED},
       {"", GENERIC_READ, OPEN_EXISTING, ERROR_ACCESS_DENIED},
+      {"loop", GENERIC_READ, OPEN_EXISTING, ERROR_FILE_NOT_FOUND},
   };
+  std::filesystem::create_symlink("loop", Local("loop"));
   for (auto& r : rows) {
     EXPECT_EQ(Open(r.name, r.access, r.disposition), INVALID_HANDLE_VALUE) << r.name;
     EXPECT_EQ(GetLastError(), r.error) << r.name;

@@ -170,6 +170,7 @@ DescriptionFile::~DescriptionFile() {
     const Pair& entry = *m_entries.GetAt(i);
     content += FormatLine(entry.name, entry.description.value_or(""));
   }
+  content += m_otherLines;
   WriteList(m_path, content, m_bHidden);
 }
 
@@ -179,9 +180,12 @@ void DescriptionFile::Load() {
   if (!text) return;
   for (std::string_view raw : SplitLines(*text)) {
     auto line = ParseLine(raw);
-    if (!line || line->name.empty()) continue;
-    std::string_view description = line->rest.substr(line->rest.starts_with(' '));
-    if (!description.empty()) m_entries.Add(new Pair{line->name, std::string(description)});
+    std::string_view description = line ? line->rest.substr(line->rest.starts_with(' ')) : "";
+    if (description.empty() || line->name.empty()) {
+      m_otherLines.append(raw).append("\r\n");
+    } else {
+      m_entries.Add(new Pair{line->name, std::string(description)});
+    }
   }
   m_entries.Sort();
 }

@@ -42,6 +42,7 @@ class DescriptionFile {
   void Load();
 
   STable<Pair> m_entries;
+  std::string m_otherLines;  // those that describe no file, to the letter
   bool m_isModified = false;
   bool m_isUnreadable = false;  // a list is there that we couldn't read, and so mustn't replace
   BOOL m_bHidden, m_bOem;

@@ -74,7 +74,8 @@ bool Rename(std::u16string from, std::u16string to) {
 char16_t* MakeUniqueFileName(const char16_t* path, char16_t* out, char16_t separator, BOOL prefix) {
   std::u16string name = path;
   while (prefix ? AnyNameBeginsWith(name) : Exists(name)) name = NextName(name, separator ? separator : u'_');
-  if (name.size() >= MAX_PATH) return nullptr;
+  // No file is there either when the name is too long for one.
+  if (name.size() >= MAX_PATH || (!Exists(name) && GetLastError() == ERROR_INVALID_NAME)) return nullptr;
   *std::copy(name.begin(), name.end(), out) = 0;
   return out;
 }

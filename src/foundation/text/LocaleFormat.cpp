@@ -90,16 +90,14 @@ char16_t* FormatDoubleLocale(double value, char16_t* out, int digits) {
 
 void FormatSystemTimeLocal(const SYSTEMTIME* time, char16_t* out, int length, int showDate, int showTime) {
   if (length < 1) return;
-  int used = 0;
-  if (showDate) used = GetDateFormatW(LOCALE_USER_DEFAULT, 0, time, Formats().date.c_str(), out, length);
-  if (used > 0) --used;  // the terminator
-  if (showTime) {
-    if (used > 0 && used < length - 1) out[used++] = ' ';
-    int written =
-        GetTimeFormatW(LOCALE_USER_DEFAULT, 0, time, Formats().time.c_str(), out + used, length - used);
-    if (written > 0) used += written - 1;
-  }
-  out[used] = 0;
+  char16_t date[160] = u"", clock[160] = u"";  // more than the pictures make
+  if (showDate) GetDateFormatW(LOCALE_USER_DEFAULT, 0, time, Formats().date.c_str(), date, std::size(date));
+  if (showTime) GetTimeFormatW(LOCALE_USER_DEFAULT, 0, time, Formats().time.c_str(), clock, std::size(clock));
+  std::u16string text = date;
+  if (*date && *clock) text += u' ';
+  text += clock;
+  if (text.size() >= static_cast<size_t>(length)) text.clear();
+  out[text.copy(out, text.size())] = 0;
 }
 
 void FormatFileTimeLocal(const FILETIME* utc, char16_t* out, int length, int showDate, int showTime) {

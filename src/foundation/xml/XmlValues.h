@@ -52,10 +52,11 @@ void XmlAddNumberAttribute(CXMLNode* node, const char16_t* name, T value) {
 inline constexpr auto XmlAddIntAttribute = XmlAddNumberAttribute<int>;
 inline constexpr auto XmlAddDoubleAttribute = XmlAddNumberAttribute<double>;
 
+// One without a value counts as missing.
 template <class T>
 bool XmlGetNumberAttribute(const CXMLNode* node, const char16_t* name, T& value) {
-  const char16_t* text;
-  if (!XmlGetStringAttribute(node, name, text)) return false;
+  const char16_t* text = nullptr;
+  if (!XmlGetStringAttribute(node, name, text) || !text) return false;
   value = XmlReadNumber<T>(text);
   return true;
 }
