@@ -48,7 +48,7 @@ std::vector<std::string> List(DIR* folder, const std::u16string& pattern) {
   std::vector<std::pair<std::u16string, std::string>> found;
   while (dirent* entry = readdir(folder)) {
     std::u16string name = platform::FoldCase(platform::DrivePath(entry->d_name));
-    if (!name.empty() && Matches(name, pattern)) found.emplace_back(std::move(name), entry->d_name);
+    if (Matches(name, pattern)) found.emplace_back(std::move(name), entry->d_name);
   }
   auto isDots = [](const std::string& name) { return name == "." || name == ".."; };
   std::sort(found.begin(), found.end(), [&](const auto& a, const auto& b) {
@@ -72,7 +72,7 @@ bool Fill(const std::string& folder, const std::string& name, WIN32_FIND_DATAW& 
     data.nFileSizeLow = static_cast<DWORD>(info.st_size);
   }
   if (S_ISLNK(info.st_mode)) data.dwReserved0 = IO_REPARSE_TAG_SYMLINK;
-  platform::Utf16(name).copy(data.cFileName, MAX_PATH - 1);
+  platform::DrivePath(name).copy(data.cFileName, MAX_PATH - 1);
   return true;
 }
 

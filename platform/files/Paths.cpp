@@ -25,6 +25,42 @@ bool HasDrive(std::u16string_view path) {
   return path.size() >= 2 && path[1] == ':' && path[0] < 0x80 && std::isalpha(static_cast<int>(path[0]));
 }
 
+// Names on the disk are bytes, and some can't stand in a path: a backslash would part it, and others are no
+// UTF-8. Each such byte is a character for private use there. Where a name really holds one of these, its
+// bytes are told in the same way, so that every path leads back to its file.
+constexpr char16_t kFirstByte = 0xF000;
+
+bool StandsForByte(char16_t c) {
+  return c == kFirstByte + '\\' || (c >= kFirstByte + 0x80 && c < kFirstByte + 0x100);
+}
+
+// What such a name begins with, which is taken off it: a character as it is, or one byte.
+std::u16string TakeCharacter(std::string_view& name) {
+  for (size_t size = 1; size <= std::min<size_t>(4, name.size()); ++size) {
+    std::u16string text = Utf16(name.substr(0, size));
+    if (Utf8(text) != name.substr(0, size)) continue;
+    if (text == u"\\" || StandsForByte(text[0])) break;
+    name.remove_prefix(size);
+    return text;
+  }
+  auto byte = static_cast<uint8_t>(name[0]);
+  name.remove_prefix(1);
+  return {static_cast<char16_t>(kFirstByte + byte)};
+}
+
+std::string ToBytes(std::u16string_view path) {
+  std::string bytes;
+  while (!path.empty()) {
+    size_t plain = std::find_if(path.begin(), path.end(), StandsForByte) - path.begin();
+    bytes += Utf8(path.substr(0, plain));
+    path.remove_prefix(plain);
+    if (path.empty()) break;
+    bytes += static_cast<char>(path[0] - kFirstByte);
+    path.remove_prefix(1);
+  }
+  return bytes;
+}
+
 bool IsSharePath(std::u16string_view path) { return path.starts_with(u"\\\\"); }
 
 bool Exists(const std::string& local) {
@@ -45,7 +81,7 @@ bool MayDifferOnlyInCase(std::string_view a, std::string_view b) {
 // stable.
 std::string FindNoCase(const std::string& folder, std::string_view name) {
   std::unique_ptr<DIR, int (*)(DIR*)> entries(opendir(folder.c_str()), closedir);
-  std::u16string wanted = FoldCase(Utf16(name));
+  std::u16string wanted = FoldCase(DrivePath(name));
   std::string best;
   while (dirent* entry = entries ? readdir(entries.get()) : nullptr) {
     if (MayDifferOnlyInCase(entry->d_name, name) && (best.empty() || entry->d_name < best) &&
@@ -123,8 +159,8 @@ std::string LocalPath(std::u16string_view path) {
   std::u16string full = FullPath(path);
   if (IsSharePath(full)) return Fail(ERROR_BAD_NETPATH, std::string());
   if (!full.starts_with(u'C')) return Fail(ERROR_PATH_NOT_FOUND, std::string());
-  std::string local = Utf8(std::u16string_view(full).substr(2));
-  std::replace(local.begin(), local.end(), '\\', '/');
+  std::replace(full.begin(), full.end(), u'\\', u'/');
+  std::string local = ToBytes(std::u16string_view(full).substr(2));
   if (local.size() > 1 && local.ends_with('/')) local.pop_back();
   return Exists(local) ? local : SecondLook(local);
 }
@@ -133,7 +169,11 @@ std::string LocalPath(const char16_t* path) { return LocalPath(std::u16string_vi
 
 std::u16string DrivePath(std::string_view local) {
   std::u16string path = Utf16(local);
-  if (local.find('\\') != local.npos || Utf8(path) != local) return {};
+  if (local.find('\\') != local.npos || std::any_of(path.begin(), path.end(), StandsForByte) ||
+      Utf8(path) != local) {
+    path.clear();
+    while (!local.empty()) path += TakeCharacter(local);
+  }
   std::replace(path.begin(), path.end(), u'/', u'\\');
   return path.starts_with(u'\\') ? u"C:" + path : path;
 }

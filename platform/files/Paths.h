@@ -15,8 +15,7 @@ namespace platform {
 std::string LocalPath(std::u16string_view path);
 std::string LocalPath(const char16_t* path);
 
-// The drive form of a local path or name; empty when there is none, since a name in it holds a backslash or
-// isn't UTF-8.
+// The drive form of a local path or name. LocalPath leads back from it, whatever bytes it is made of.
 std::u16string DrivePath(std::string_view local);
 
 // The absolute drive form of a path, without "." and ".." and without a look at the disk. Share paths stay.

@@ -29,7 +29,7 @@ TEST(FindFiles, PatternsIgnoreCase) {
     const char16_t* pattern;
     const char* found;
   } rows[] = {
-      {u"*", ". .. a.qpx aXbXc b.QPX Photo.jpg photo2.JPG "},
+      {u"*", ". .. a.qpx aXbXc b.QPX back\uF05Cslash bad\uF0FF Photo.jpg photo2.JPG "},
       {u"*.Qpx", "a.qpx b.QPX "},
       {u"photo*", "Photo.jpg photo2.JPG "},
       {u"photo?.jpg", "photo2.JPG "},

@@ -39,9 +39,24 @@ TEST(Paths, LocalAndDriveFormsMatch) {
   EXPECT_EQ(LocalPath(platform::Utf16(name)), name);
   EXPECT_EQ(Utf8(DrivePath("/")), "C:\\");
   EXPECT_EQ(LocalPath(u"C:"), LocalPath(u"."));
+}
 
-  EXPECT_TRUE(DrivePath("/a\\b").empty());
-  EXPECT_TRUE(DrivePath("/caf\xE9").empty());
+TEST(Paths, LeadBackToNamesThatAreNoText) {
+  tests::TempFolder folder;
+  struct {
+    const char *name, *shown;
+  } rows[] = {{"a\\b.jpg", "a\uF05Cb.jpg"},
+              {"caf\xE9.jpg", "caf\uF0E9.jpg"},
+              {"\xE7\x85 \xED\xA0\x80", "\uF0E7\uF085 \uF0ED\uF0A0\uF080"},
+              {"\uF05C\uF0E9 照😀", "\uF0EF\uF081\uF09C\uF0EF\uF083\uF0A9 照😀"}};
+  for (auto& r : rows) {
+    const std::string file = folder.path + "/" + r.name;
+    std::ofstream(file).close();
+    EXPECT_EQ(Utf8(DrivePath(file)), Utf8(folder.Drive()) + "\\" + r.shown);
+    EXPECT_EQ(LocalPath(DrivePath(file)), file) << r.shown;
+  }
+  const std::string upper = folder.path + "/CAF\xE9.JPG";
+  EXPECT_EQ(LocalPath(DrivePath(upper)), folder.path + "/caf\xE9.jpg") << "in any case of letters";
 }
 
 TEST(Paths, WhatHasNoLocalFormFails) {
