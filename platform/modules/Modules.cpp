@@ -135,6 +135,9 @@ HMODULE LoadLibraryExW(const char16_t* path, HANDLE, DWORD) {
   bool isName = std::u16string_view(path).find_first_of(u"\\/:") == std::u16string_view::npos;
   std::string local = isName ? Utf8(path) : LocalPath(path);
   if (local.empty()) return nullptr;
+  std::error_code error;
+  // The loader would wait for somebody to write into a pipe.
+  if (!isName && std::filesystem::is_other(local, error)) return Fail<HMODULE>(ERROR_BAD_EXE_FORMAT, nullptr);
   void* loaded = dlopen(local.c_str(), RTLD_NOW | RTLD_LOCAL);
   if (loaded) return HandleOf(RecordOf(loaded), 1);
   bool damaged = !isName && access(local.c_str(), F_OK) == 0 && !LooksLikeModule(local);

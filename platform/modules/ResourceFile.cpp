@@ -17,7 +17,8 @@ namespace {
 
 class LocalFile {
  public:
-  explicit LocalFile(const std::string& path) : m_file(open(path.c_str(), O_RDONLY | O_CLOEXEC)) {
+  explicit LocalFile(const std::string& path)
+      : m_file(open(path.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK)) {
     struct stat info;
     if (m_file >= 0 && fstat(m_file, &info) == 0 && S_ISREG(info.st_mode)) m_size = info.st_size;
   }

@@ -1,5 +1,7 @@
 #include "plugins/DecoderPlugIn.h"
 
+#include "metadata/MetadataList.h"
+#include "plugins/MetadataCheck.h"
 #include "plugins/NarrowText.h"
 #include "plugins/Quarantine.h"
 
@@ -17,13 +19,21 @@ int ID_PlugIn::OpenImage(const IDP_OpenRequestS& request, void** image) {
     HandleCrashOnFile(*library, request.name);
     return kCrashed;
   }
-  if (result == 0) Quarantine::Get().RegisterOpenImage(*image, request);
-  return result;
+  if (result != 0) return result;
+  Quarantine::Get().RegisterOpenImage(*image, request);
+  std::lock_guard guard(m_imagesLock);
+  m_images.emplace(*image, std::move(library));
+  return 0;
 }
 
 int ID_PlugIn::CloseImage(void* image) {
   // Forgotten first: once it is closed, another thread's image may get the same handle.
   const std::u16string path = Quarantine::Get().UnregisterOpenImage(image);
+  decltype(m_images)::node_type opener;  // until the end of the call
+  {
+    std::lock_guard guard(m_imagesLock);
+    if (auto found = m_images.find(image); found != m_images.end()) opener = m_images.extract(found);
+  }
   std::shared_ptr<CPlugInLibrary> library = Acquire();
   if (!library) return GetKind().failed;
   auto* close = reinterpret_cast<int (*)(void*)>(FindEntry(*library, "IDP_CloseImage"));
@@ -59,14 +69,27 @@ int ID_PlugIn::GetRAWRotateInfo(void* image, void* first, void* second) {
   return CallForImage(PlugInEntry<void*, void*, void*>{"IDP_GetRAWRotateInfo", -1}, image, first, second);
 }
 
+MD_MetadataList* ID_PlugIn::ReadMetadataList(void* image, DWORD page, int* result) {
+  auto* list = new CMetadataList;
+  *result = GetKind().failed;
+  std::shared_ptr<CPlugInLibrary> library = Acquire();
+  if (!library) return list;
+  *result = CallIn(*library, nullptr, IDP_GetMetadataList, image, page, 0u, uint64_t{0}, list);
+  if (list->GetCount() == 0) return list;
+  bool isWhole = false;
+  if (*result != GetKind().failed && !Run(*library, [&] { isWhole = HasWholeItems(*list); }))
+    HandleCrash(library.get(), nullptr);
+  if (isWhole) return list;
+  // What is in it can't even be released.
+  *result = GetKind().failed;
+  return new CMetadataList;
+}
+
 int ID_PlugIn::Complete(CPlugInLibrary& library, PlugInDescription& description) {
   if (!FindEntry(library, IDP_GetSupportedMetadata.name)) return 0;
   for (IDP_FormatInfoS& format : description.formats) {
-    int32_t count = 0;
-    const GUID* kinds = nullptr;
-    int result = CallIn(library, nullptr, IDP_GetSupportedMetadata, format.id, &count, &kinds);
+    int result = TakeMetadataKinds(library, IDP_GetSupportedMetadata, format.id, format.metadataKinds);
     if (result != 0) return result;
-    if (count > 0 && kinds) format.metadataKinds.assign(kinds, kinds + count);
   }
   return 0;
 }

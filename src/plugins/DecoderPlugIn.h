@@ -1,6 +1,9 @@
 // Modules that open image files and decode their pages.
 #pragma once
 
+#include <algorithm>
+#include <map>
+
 #include "plugins/PlugIn.h"
 
 // The exports of a decoder module beyond those that all modules have. Where the first argument is `void*`, it
@@ -13,8 +16,7 @@ inline constexpr PlugInEntry<void*, void*> IDP_PageDecodeStep{"IDP_PageDecodeSte
 inline constexpr PlugInEntry<void*> IDP_PageDecodeStop{"IDP_PageDecodeStop"};
 inline constexpr PlugInEntry<void*, DWORD, DWORD, uint64_t, MD_MetadataList*> IDP_GetMetadataList{
     "IDP_GetMetadataList"};
-inline constexpr PlugInEntry<DWORD, int32_t*, const GUID**> IDP_GetSupportedMetadata{
-    "IDP_GetSupportedMetadata"};
+inline constexpr MetadataKindsEntry IDP_GetSupportedMetadata{"IDP_GetSupportedMetadata"};
 inline constexpr PlugInEntry<int32_t, char*, DWORD> IDP_GetError{"IDP_GetError"};
 inline constexpr PlugInEntry<void*> IDP_CreateView{"IDP_CreateView"};
 inline constexpr PlugInEntry<void*, void*> IDP_PreTranslateMessage{"IDP_PreTranslateMessage"};
@@ -41,9 +43,16 @@ class ID_PlugIn : public PlugIn {
   int GetRAWRotateInfo(void* image, void* first, void* second);
 
   bool SupportsMetadata(DWORD formatId, const GUID& kind) {
-    return HasMetadataKind(IDP_GetSupportedMetadata, formatId, kind);
+    return std::ranges::count(GetMetadataKinds(IDP_GetSupportedMetadata, formatId), kind) > 0;
   }
+
+  // What the decoder knows of a page, with a reference for the caller: an empty list when it fails.
+  MD_MetadataList* ReadMetadataList(void* image, DWORD page, int* result);
 
  protected:
   int Complete(CPlugInLibrary& library, PlugInDescription& description) override;
+
+ private:
+  std::mutex m_imagesLock;
+  std::multimap<void*, std::shared_ptr<CPlugInLibrary>> m_images;  // the open ones keep their module
 };

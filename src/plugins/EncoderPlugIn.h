@@ -8,10 +8,8 @@ inline constexpr PlugInEntry<DWORD, void*, void*> IEP_GetDefaultEncodeParams{"IE
 inline constexpr PlugInEntry<DWORD, void*, void*> IEP_ShowEncodeParamsDialog{"IEP_ShowEncodeParamsDialog"};
 inline constexpr PlugInEntry<DWORD, void*, void*, void*> IEP_GetValidPixelFormats{"IEP_GetValidPixelFormats"};
 inline constexpr PlugInEntry<void*, void*> IEP_ImageEncodeFinish{"IEP_ImageEncodeFinish"};
-inline constexpr PlugInEntry<DWORD, int32_t*, const GUID**> IEP_GetSupportedMetadata{
-    "IEP_GetSupportedMetadata"};
-inline constexpr PlugInEntry<DWORD, int32_t*, const GUID**> IEP_GetNativelySupportedMetadata{
-    "IEP_GetNativelySupportedMetadata"};
+inline constexpr MetadataKindsEntry IEP_GetSupportedMetadata{"IEP_GetSupportedMetadata"};
+inline constexpr MetadataKindsEntry IEP_GetNativelySupportedMetadata{"IEP_GetNativelySupportedMetadata"};
 inline constexpr PlugInEntry<void*> IEP_SetEncodingInfo{"IEP_SetEncodingInfo"};
 inline constexpr PlugInEntry<void*, DWORD, void*, void*> IEP_SetAudio{"IEP_SetAudio", 0, true};
 inline constexpr PlugInEntry<void*, DWORD, void*, void*> IEP_SetMetadata{"IEP_SetMetadata", 0, true};
@@ -24,9 +22,6 @@ class IE_PlugIn : public PlugIn {
       : PlugIn(kEncoderKind, std::move(path)), m_ownFormatAllowed(ownFormatAllowed) {}
 
   std::vector<IEP_FormatInfoS> GetFormats() const;
-  bool SupportsMetadata(DWORD formatId, const GUID& kind) {
-    return HasMetadataKind(IEP_GetSupportedMetadata, formatId, kind);
-  }
 
   // What stands for the picture and its settings is between the caller and the module.
   int ImageEncode(const IEP_TargetS& target, void* image, void* settings, const IEP_EncodeInfoS& info,

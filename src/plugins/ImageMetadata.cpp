@@ -31,13 +31,15 @@ IImage::Page* IImage::ReadPage(int& index) {
 
 void IImage::ReadMetadataList(Page& page, int index) {
   const bool wasOpen = m_image;
-  page.metadataList = {new CMetadataList, ReleaseList};
   m_lastResult = wasOpen ? 0 : Open();
+  MD_MetadataList* list;
   if (m_lastResult == 0) {
     page.decoderCode = m_decoder->KeepLoaded();
-    m_lastResult = m_decoder->Call(IDP_GetMetadataList, m_image, static_cast<DWORD>(index), 0, 0,
-                                   page.metadataList.get());
+    list = m_decoder->ReadMetadataList(m_image, static_cast<DWORD>(index), &m_lastResult);
+  } else {
+    list = new CMetadataList;
   }
+  page.metadataList = {list, ReleaseList};
   if (!wasOpen) Close();
 }
 

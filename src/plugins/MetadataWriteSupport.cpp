@@ -49,16 +49,10 @@ bool QueryMetadataWriteSupport(const char16_t* path, std::span<const GUID> kinds
   if (isRawFamily) *isRawFamily = IsDngEncoderPlugIn(encoder) || IsRawDecoderPlugIn(encoder);
 
   const DWORD formatId = formats[formatIndex].id;
-  int32_t count = 0;
-  const GUID* native = nullptr;
-  if (nativeOnly) {
-    int result = encoder->Call(IEP_GetNativelySupportedMetadata, formatId, &count, &native);
-    if (result != 0 || count <= 0 || !native) return true;
-  }
-  for (size_t i = 0; i < kinds.size(); ++i) {
-    writable[i] = nativeOnly ? std::find(native, native + count, kinds[i]) != native + count
-                             : encoder->SupportsMetadata(formatId, kinds[i]);
-  }
+  const std::vector<GUID> known = encoder->GetMetadataKinds(
+      nativeOnly ? IEP_GetNativelySupportedMetadata : IEP_GetSupportedMetadata, formatId);
+  if (nativeOnly && known.empty()) return true;
+  for (size_t i = 0; i < kinds.size(); ++i) writable[i] = std::ranges::count(known, kinds[i]) > 0;
   return !checkWritable || std::count(writable, writable + kinds.size(), true) == 0 || IsWritable(path);
 }
 

@@ -11,11 +11,18 @@
 #include "plugins/PlugInSettings.h"
 #include "plugins/PlugInTexts.h"
 #include "plugins/Quarantine.h"
+#include "plugins/TouchMemory.h"
 #include "resources/PlugInNumbers.h"
 
 PlugInSettings g_plugInSettings;
 
 class CPlugInLibrary {
+  // Told last of all, when the module may be started anew.
+  struct End {
+    ~End() { latch->count_down(); }
+    const std::shared_ptr<std::latch> latch = std::make_shared<std::latch>(1);
+  };
+
  public:
   CPlugInLibrary(HMODULE module, const PlugInKind& kind, const char16_t* fileName)
       : module(module), kind(kind), m_fileName(fileName) {}
@@ -47,6 +54,7 @@ class CPlugInLibrary {
     return !function || PlugIn::Run(*this, [function] { function(); });
   }
 
+  const End end;
   const HMODULE module;
   const PlugInKind& kind;
   std::atomic<bool> initialised = false;
@@ -105,8 +113,10 @@ int PlugIn::Load(std::shared_ptr<CPlugInLibrary>& library) {
   std::lock_guard guard(m_lock);
   library = GetLibrary();
   if (!library) {
-    // One that somebody still uses was not told to end, and must not be started twice.
+    // One that somebody still uses was not told to end, and must not be started twice. One that is just being
+    // ended by its last user must have come to its end.
     library = m_lastLibrary.lock();
+    if (!library && m_lastEnded) m_lastEnded->wait();
     if (library && library->abandoned) library.reset();
   }
   const bool isRunning = library != nullptr;
@@ -122,6 +132,7 @@ int PlugIn::Load(std::shared_ptr<CPlugInLibrary>& library) {
     library.reset();
   }
   m_lastLibrary = library;
+  m_lastEnded = library ? library->end.latch : nullptr;
   std::lock_guard state(m_stateLock);
   m_library = library;
   return result;
@@ -163,7 +174,10 @@ int PlugIn::TakeInformation(CPlugInLibrary& library) {
     if (m_kind.mask != kDecoderPlugIns) return kNoInformation;
     FreeInfo();
   } else {
-    auto description = std::make_shared<PlugInDescription>(DescribePlugIn(m_kind, record));
+    auto description = std::make_shared<PlugInDescription>();
+    bool isWhole = false;
+    if (!Read([&] { isWhole = DescribePlugIn(m_kind, record, *description); }) || !isWhole)
+      return kNoInformation;
     if (Complete(library, *description) != 0) return kNoInformation;
     std::lock_guard guard(m_stateLock);
     m_description = std::move(description);
@@ -189,12 +203,22 @@ bool PlugIn::RefreshInfo() {
   return Load() == kLoaded;
 }
 
-bool PlugIn::HasMetadataKind(const PlugInEntry<DWORD, int32_t*, const GUID**>& entry, DWORD formatId,
-                             const GUID& kind) {
+int PlugIn::TakeMetadataKinds(CPlugInLibrary& library, const MetadataKindsEntry& entry, DWORD formatId,
+                              std::vector<GUID>& kinds) {
   int32_t count = 0;
-  const GUID* kinds = nullptr;
-  if (Call(entry, formatId, &count, &kinds) != 0 || count < 1 || !kinds) return false;
-  return std::find(kinds, kinds + count, kind) != kinds + count;
+  const GUID* first = nullptr;
+  int result = CallIn(library, nullptr, entry, formatId, &count, &first);
+  if (result != 0 || count < 1 || !first) return result;
+  if (!Read([&] { TouchMemory(first, count * sizeof(GUID)); })) return m_kind.failed;
+  kinds.assign(first, first + count);
+  return 0;
+}
+
+std::vector<GUID> PlugIn::GetMetadataKinds(const MetadataKindsEntry& entry, DWORD formatId) {
+  std::vector<GUID> kinds;
+  if (std::shared_ptr<CPlugInLibrary> library = Acquire())
+    TakeMetadataKinds(*library, entry, formatId, kinds);
+  return kinds;
 }
 
 int PlugIn::ShowPlugInDialog(HWND parent) {
@@ -263,7 +287,8 @@ void PlugIn::GetInfoText(int column, char16_t* buffer, int capacity) const {
     for (const auto& format : description->formats) names.push_back(format.shortName);
     if (m_kind.mask == kEncoderPlugIns) {
       for (size_t i = 0; i < description->records.size(); ++i) {
-        names.emplace_back(description->GetRecord<IEP_FormatInfoS>(i).shortName);
+        auto format = description->GetRecord<IEP_FormatInfoS>(i);
+        names.emplace_back(format.shortName, strnlen(format.shortName, sizeof format.shortName));
       }
     }
     std::u16string all(buffer, std::find(buffer, buffer + capacity, u'\0'));

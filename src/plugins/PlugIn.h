@@ -3,10 +3,12 @@
 #pragma once
 
 #include <atomic>
+#include <latch>
 #include <memory>
 #include <mutex>
 #include <string>
 #include <type_traits>
+#include <vector>
 
 #include "foundation/registry/RegistryKey.h"
 #include "platform/FaultGuard.h"
@@ -23,6 +25,9 @@ struct PlugInEntry {
 
 // A loaded module. Whoever calls into it holds it, so that its code goes with the last call and not under it.
 class CPlugInLibrary;
+
+// Tells which kinds of metadata go with a format.
+using MetadataKindsEntry = PlugInEntry<DWORD, int32_t*, const GUID**>;
 
 class PlugIn {
  public:
@@ -49,7 +54,7 @@ class PlugIn {
     std::shared_ptr<CPlugInLibrary> library;
     return Load(library);
   }
-  // A call that still runs keeps the module until it returns.
+  // A call that still runs keeps the module until it returns, and an open image until it is closed.
   void Unload();
   bool AreEntryPointsResolved() const;
   // Loads the module when need be. Its code stays as long as the answer is held; null when it can't be had.
@@ -74,6 +79,9 @@ class PlugIn {
                    std::type_identity_t<Arguments>... arguments) {
     return CallFor(image, entry, image, arguments...);
   }
+
+  // Empty when the module names none or can't be asked.
+  std::vector<GUID> GetMetadataKinds(const MetadataKindsEntry& entry, DWORD formatId);
 
   int ShowPlugInDialog(HWND parent);
   int Help(HWND parent, DWORD command, DWORD context);
@@ -103,7 +111,14 @@ class PlugIn {
   std::shared_ptr<CPlugInLibrary> Acquire();
   static FARPROC FindEntry(const CPlugInLibrary& library, const char* name);
 
-  // Runs the call under guard when the settings say so; false when it crashed.
+  // Reads what the module handed out, under guard when the settings say so; false where there was nothing.
+  template <class Function>
+  static bool Read(Function&& read) {
+    if (!IsGuarded()) return read(), true;
+    return platform::RunGuarded(read) == platform::Outcome::Returned;
+  }
+
+  // Runs the module's own code likewise; false when it crashed.
   template <class Function>
   static bool Run(CPlugInLibrary& library, Function&& call) {
     if (!IsGuarded()) return call(), true;
@@ -123,9 +138,8 @@ class PlugIn {
     return m_kind.failed;
   }
 
-  // Whether the module lists the kind for the format.
-  bool HasMetadataKind(const PlugInEntry<DWORD, int32_t*, const GUID**>& entry, DWORD formatId,
-                       const GUID& kind);
+  int TakeMetadataKinds(CPlugInLibrary& library, const MetadataKindsEntry& entry, DWORD formatId,
+                        std::vector<GUID>& kinds);
 
   // An entry that takes wide text, or the older one beside it.
   template <class... Arguments>
@@ -173,7 +187,8 @@ class PlugIn {
   std::recursive_mutex m_lock;     // loading and unloading
   mutable std::mutex m_stateLock;  // the two pointers below, for the moment of copying them
   std::shared_ptr<CPlugInLibrary> m_library;
-  std::weak_ptr<CPlugInLibrary> m_lastLibrary;  // under m_lock
+  std::weak_ptr<CPlugInLibrary> m_lastLibrary;  // under m_lock, as is the next one
+  std::shared_ptr<std::latch> m_lastEnded;      // open once that library is gone
   std::shared_ptr<const PlugInDescription> m_description;
 };
 

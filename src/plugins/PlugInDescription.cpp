@@ -3,8 +3,13 @@
 #include <algorithm>
 
 #include "platform/text/Strings.h"
+#include "plugins/TouchMemory.h"
 
+// A fault in here skips all destructors. So nothing is allocated before what it will hold has been read, and
+// all that is known stands in the caller's description already.
 namespace {
+
+constexpr ptrdiff_t kLongestList = 0xFFFF;
 
 // A text in a field of fixed size, which may lack its terminator.
 template <size_t size>
@@ -12,24 +17,26 @@ std::string TextOf(const char (&field)[size]) {
   return {field, strnlen(field, size - 1)};
 }
 
-IDP_FormatInfoS CopyFormat(const FormatRecord& record) {
-  IDP_FormatInfoS format;
+bool CopyFormat(const FormatRecord& record, IDP_FormatInfoS& format) {
   format.first = record.first;
   format.id = record.id;
   format.description = TextOf(record.description);
   format.shortName = TextOf(record.shortName);
   for (const char* at = record.extensions; at && *at; at += format.extensions.back().size() + 1) {
-    format.extensions.emplace_back(at);
+    if (at - record.extensions > kLongestList) return false;
+    size_t length = std::strlen(at);
+    format.extensions.emplace_back(at, length);
   }
   format.secondText = TextOf(record.secondText);
   format.flags = record.flags;
   format.last = record.last;
   if (record.note) format.note = record.note;
-  return format;
+  return true;
 }
 
 std::vector<BYTE> CopyBytes(const void* record, size_t size) {
   auto* bytes = static_cast<const BYTE*>(record);
+  TouchMemory(record, size);
   return {bytes, bytes + size};
 }
 
@@ -41,30 +48,37 @@ std::vector<BYTE> CopyCommand(const BYTE* record, size_t size) {
   return copy;
 }
 
-PlugInDescription DescribePane(const PaneInfo& info) {
-  PlugInDescription description{.first = info.first,
-                                .second = info.second,
-                                .name = TextOf(info.name),
-                                .icon = info.icon,
-                                .paneValue = info.unused};
+template <class Info>
+void CopyHead(const Info& info, PlugInDescription& description) {
+  description.first = info.first;
+  description.second = info.second;
+  description.name = TextOf(info.name);
+  description.icon = info.icon;
+}
+
+void DescribePane(const PaneInfo& info, PlugInDescription& description) {
+  CopyHead(info, description);
+  description.paneValue = info.unused;
   for (int i = 0; i < info.count; ++i) {
     DWORD size;
     std::memcpy(&size, info.panes[i], sizeof size);
     description.records.push_back(CopyBytes(info.panes[i], size));
   }
-  return description;
 }
 
 }  // namespace
 
-PlugInDescription DescribePlugIn(const PlugInKind& kind, const void* record) {
-  if (kind.form == PlugInRecordForm::Panes) return DescribePane(*static_cast<const PaneInfo*>(record));
+bool DescribePlugIn(const PlugInKind& kind, const void* record, PlugInDescription& description) {
+  if (kind.form == PlugInRecordForm::Panes) {
+    DescribePane(*static_cast<const PaneInfo*>(record), description);
+    return true;
+  }
   auto& info = *static_cast<const PlugInInfo*>(record);
-  PlugInDescription description{
-      .first = info.first, .second = info.second, .name = TextOf(info.name), .icon = info.icon};
+  CopyHead(info, description);
   for (int i = 0; i < info.count && info.records; ++i) {
     if (kind.form == PlugInRecordForm::Formats) {
-      description.formats.push_back(CopyFormat(static_cast<const FormatRecord*>(info.records)[i]));
+      auto& format = static_cast<const FormatRecord*>(info.records)[i];
+      if (!CopyFormat(format, description.formats.emplace_back())) return false;
       continue;
     }
     auto* bytes = static_cast<const BYTE*>(info.records) + size_t{kind.recordSize} * i;
@@ -72,7 +86,7 @@ PlugInDescription DescribePlugIn(const PlugInKind& kind, const void* record) {
     description.records.push_back(isCommand ? CopyCommand(bytes, kind.recordSize)
                                             : CopyBytes(bytes, kind.recordSize));
   }
-  return description;
+  return true;
 }
 
 bool IDP_FormatInfoS::HasExtension(const char* extension) const {

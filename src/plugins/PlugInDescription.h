@@ -36,8 +36,10 @@ struct PlugInDescription {
   }
 };
 
-// Copies what a module of the kind told. The record is a PaneInfo for panes, else a PlugInInfo.
-PlugInDescription DescribePlugIn(const PlugInKind& kind, const void* record);
+// Copies what a module of the kind told into an empty description. The record is a PaneInfo for panes, else a
+// PlugInInfo. Modules tell of records that aren't there, so this runs under guard; false for lists without an
+// end.
+bool DescribePlugIn(const PlugInKind& kind, const void* record, PlugInDescription& description);
 
 // Sorts format lists by their short names, in any case of letters.
 int CompareFormatShortNames(const char* a, const char* b);

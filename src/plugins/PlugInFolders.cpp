@@ -50,6 +50,7 @@ std::map<std::u16string, std::u16string> CPlugInFolders::Find(const std::u16stri
     HANDLE search = FindFirstFileW(JoinPath(folder, pattern).c_str(), &entry);
     if (search == INVALID_HANDLE_VALUE) continue;
     do {
+      if (entry.dwFileAttributes & (FILE_ATTRIBUTE_DIRECTORY | FILE_ATTRIBUTE_DEVICE)) continue;
       std::u16string path = JoinPath(folder, entry.cFileName);
       if (path.empty()) continue;
       auto [place, isNew] = found.emplace(ToLower(entry.cFileName), path);

@@ -1,5 +1,7 @@
 #include "plugins/PlugInManager.h"
 
+#include <sys/stat.h>
+
 #include "PlugInsTest.h"
 
 namespace {
@@ -72,6 +74,18 @@ TEST_F(Manager, TheOrderOfTheUserDecides) {
   EXPECT_EQ(platform::Utf8(manager->FindDecoderByExtension(u"tst")->GetFileName()), "a.qpx");
   EXPECT_EQ(manager->UnregisterPlugIn(63, u"a.qpx"), 1);
   EXPECT_FALSE(manager->FindDecoderByExtension(u"tst"));
+}
+
+TEST_F(Manager, OnlyFilesAreModules) {
+  std::filesystem::create_directory(folder.path + "/folder.qpx");
+  const std::string pipe = folder.path + "/pipe.qpx";
+  ASSERT_EQ(mkfifo(pipe.c_str(), 0600), 0);
+  std::filesystem::create_symlink(pipe, folder.path + "/link.qpx");
+  std::filesystem::create_symlink(std::string(FIXTURES) + "/good.qpx", folder.path + "/good.qpx");
+  EXPECT_EQ(CountLoads([&] { manager->ScanFolders(kDecoderPlugIns); }), 2)
+      << "with the one beside this program";
+  EXPECT_TRUE(manager->FindDecoderByExtension(u"tst"));
+  EXPECT_EQ(manager->RegisterPlugIn(kDecoderPlugIns, folder.Drive() + u"\\pipe.qpx"), 0);
 }
 
 TEST_F(Manager, TheNewestFileOfANameCounts) {

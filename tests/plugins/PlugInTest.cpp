@@ -1,6 +1,9 @@
 #include <algorithm>
+#include <atomic>
+#include <thread>
 
 #include "PlugInsTest.h"
+#include "metadata/MetadataList.h"
 #include "plugins/DecoderPlugIn.h"
 #include "plugins/Quarantine.h"
 
@@ -24,6 +27,55 @@ TEST_F(PlugIns, TellWhyTheyDoNotLoad) {
     EXPECT_EQ(plugIn.HasFlag(PlugIn::kInfoValid), r.result == PlugIn::kLoaded) << r.fixture;
   }
   EXPECT_EQ(ID_PlugIn(folder.Drive() + u"\\missing.qpx").Load(), PlugIn::kNotLoaded);
+}
+
+TEST_F(PlugIns, AreNotBelieved) {
+  std::u16string path = Install("lies_where_told");
+  struct {
+    const char* lie;
+    int loads, reads;
+  } rows[] = {{"", PlugIn::kLoaded, 0},
+              {"info", PlugIn::kNoInformation, 0},
+              {"count", PlugIn::kNoInformation, 0},
+              {"records", PlugIn::kNoInformation, 0},
+              {"extensions", PlugIn::kNoInformation, 0},
+              {"note", PlugIn::kNoInformation, 0},
+              {"kinds", PlugIn::kNoInformation, 0},
+              {"items", PlugIn::kLoaded, -14},
+              {"value", PlugIn::kLoaded, -14},
+              {"chain", PlugIn::kLoaded, -14}};
+  for (auto& r : rows) {
+    setenv("LIE", r.lie, 1);
+    ID_PlugIn plugIn(path);
+    EXPECT_EQ(plugIn.Load(), r.loads) << r.lie;
+    if (r.loads != PlugIn::kLoaded) continue;
+    int result = 1;
+    MD_MetadataList* list = plugIn.ReadMetadataList(nullptr, 0, &result);
+    EXPECT_EQ(result, r.reads) << r.lie;
+    EXPECT_EQ(list->GetCount(), result == 0) << r.lie;
+    list->Release();
+  }
+  unsetenv("LIE");
+}
+
+TEST_F(PlugIns, EndOnceTheirLastImageIsClosed) {
+  ID_PlugIn plugIn(Install("starts_once"));
+  std::atomic<int> readers = 4, failures = 0;
+  std::vector<std::thread> threads;
+  for (int i = readers; i > 0; --i) {
+    threads.emplace_back([&] {
+      for (int times = 0; times < 500; ++times) {
+        void* image = nullptr;
+        IDP_ImageInfoS info{};
+        failures += plugIn.OpenImage(Request(u"C:\\a.tst"), &image) != 0 ||
+                    plugIn.CallForImage(IDP_GetImageInfo, image, &info) != 0 || plugIn.CloseImage(image) != 0;
+      }
+      --readers;
+    });
+  }
+  while (readers) plugIn.Unload();
+  for (std::thread& thread : threads) thread.join();
+  EXPECT_EQ(failures, 0);
 }
 
 TEST_F(PlugIns, DescribeTheirFormats) {
