@@ -37,13 +37,13 @@ TEST(FileVersionInfo, TellsWhyThereIsNone) {
 // A node of a version block. Texts count their characters, unless `isText` says that they are bytes.
 std::string Node(const std::u16string& name, std::u16string_view value, bool isText,
                  const std::string& children = "") {
-  auto bytes = [](std::u16string_view text) {
+  auto bytes = [](const std::u16string& text) {
     return std::string(reinterpret_cast<const char*>(text.data()), 2 * text.size());
   };
   char16_t length = value.size() * (isText ? 1 : 2);
-  std::string node = bytes({u'\0', length, isText}) + bytes({name.c_str(), name.size() + 1});
+  std::string node = bytes({u'\0', length, isText}) + bytes(name + u'\0');
   node.resize((node.size() + 3) / 4 * 4);
-  node += bytes(value);
+  node += bytes(std::u16string(value));
   if (!children.empty()) node.resize((node.size() + 3) / 4 * 4);
   node += children;
   node[0] = static_cast<char>(node.size());
