@@ -60,6 +60,8 @@ class NewFolderSheet : public Sheet {
     bool isThere = isName && GetFileAttributesW((m_path + name).c_str()) != INVALID_FILE_ATTRIBUTES;
     MessageBoxW(m_dialog, isThere ? u"已有同名的文件或文件夹。" : u"无法在此新建这个名称的文件夹。",
                 u"新建文件夹", MB_ICONEXCLAMATION);
+    // The next key starts another name.
+    SendMessageW(GetDlgItem(m_dialog, kPath), EM_SETSEL, 0, -1);
     return false;
   }
 
