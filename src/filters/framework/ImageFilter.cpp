@@ -103,6 +103,12 @@ CDIBHandle CImageFilter::ConvertToSupportedFormat(const CDIBHandle& source, cons
 
 bool CImageFilter::ProcessAlphaSeparately(const CDIBHandle& source, const CDIBHandle& result,
                                           const CFilterParams* params) {
+  // The plane may be of the colours' size and format, and must not get what was made of them.
+  struct CacheBreak {
+    explicit CacheBreak(CImageFilter& filter) : filter(filter) { filter.EnableCache(false); }
+    ~CacheBreak() { filter.EnableCache(false); }
+    CImageFilter& filter;
+  } cacheBreak(*this);
   CDIBHandle plane = SplitAlphaChannel(source);
   if (plane && !IsFormatSupported(plane->GetPixelFormat(), params))
     plane = ConvertToSupportedFormat(plane, params);

@@ -15,11 +15,13 @@ enum FilterAlphaMode : int {
   kAlphaOpaque = 3,
 };
 
+class CAngledLines;
 struct FilterStripJob;
 
 class CImageFilter {
  public:
-  virtual ~CImageFilter() = default;
+  CImageFilter();
+  virtual ~CImageFilter();
 
   // Brings the source into a format that the filter knows, filters it and brings the result back; empty when
   // it fails, the parameters are another filter's, or the callback stops it. One object serves one run at a
@@ -35,6 +37,21 @@ class CImageFilter {
   static int32_t ContinueFlagCallback(void* context, int32_t done, int32_t total);
 
   std::u16string GetName() const;  // as users read it; empty without a text
+
+  // What a filter needs of its source besides the pixels: made on the first request and kept until another
+  // one comes, or the filter goes. A source of the same size and format counts as the same, whatever it
+  // shows. Null or empty when it fails or is stopped.
+
+  // Hue, saturation and lightness of each pixel, rows in memory order; for 24, 32 and 64 bits.
+  const float* GetHSLPlane(const Progress& progress = {});
+  const CAngledLines* GetAngledLines(int angle);
+  // The distances from 0, 0 to the points of a row; there are as many as the diagonal has pixels, and so many
+  // rows. Of the current source unless another one is given.
+  const float* GetDistanceRow(int row, const Progress& progress = {}, const CDIBHandle& other = {});
+
+  // With false all that is forgotten. Filters that tidy up after a run leave it while caching is on.
+  virtual void EnableCache(bool enable);
+  void ClearCaches();
 
   virtual bool IsFormatSupported(int format, const CFilterParams* params) const;
   virtual int GetFilterID() const { return 0; }            // by which a worker thread builds the filter anew
@@ -70,10 +87,13 @@ class CImageFilter {
   int m_nMaxThreads = -1;       // -1: no limit
   bool m_bDirectGreys = false;  // 8-bit greys are to come as their values, whatever their table
   CDIBHandle m_dibSource;       // what is being filtered
+  bool m_bCacheEnabled = false;
 
  private:
+  struct Caches;  // in FilterCaches.cpp
   using ParamsOfStrips = std::vector<std::unique_ptr<CFilterParams>>;
 
+  Caches& GetCaches();
   CDIBHandle ProcessSource(const CDIBHandle& source, const CFilterParams* params);
 
   // In StripRunner.cpp. Strips are images of their own, which are joined; bands are rows of one output.
@@ -81,4 +101,6 @@ class CImageFilter {
   CDIBHandle RunStrips(const CDIBHandle& source, const CFilterParams* params, int threads, int overlap);
   CDIBHandle RunBands(const CDIBHandle& source, const CFilterParams* params, int threads);
   bool RunJobs(std::vector<FilterStripJob>& jobs, const ParamsOfStrips& params);
+
+  std::unique_ptr<Caches> m_caches;  // most filters need none
 };

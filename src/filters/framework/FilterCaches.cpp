@@ -1,0 +1,118 @@
+// What a filter has had made of its source, kept for as long as it asks for the same again.
+#include <cmath>
+
+#include "filters/framework/AngledLines.h"
+#include "filters/framework/ImageFilter.h"
+#include "imaging/core/HSL.h"
+#include "imaging/core/ParallelRows.h"
+#include "imaging/core/Pixels.h"
+
+namespace {
+
+struct NoKey {
+  bool operator==(const NoKey&) const = default;
+};
+
+// One result. Sources of the same size and format share it, whatever they show; ClearCaches parts them.
+template <class Result, class Key = NoKey>
+class CFilterResultCache {
+ public:
+  template <class Make>
+  const Result& Get(const CDIB& source, const Make& make, const Key& key = {}) {
+    SIZE size = source.GetSize();
+    DIBPixelFormat format = source.GetPixelFormat();
+    if (!m_result || !(size == m_size && format == m_format && key == m_key)) {
+      m_result = {};  // first: two large results at once could be too much
+      m_size = size, m_format = format, m_key = key;
+      m_result = make();
+    }
+    return m_result;
+  }
+
+ private:
+  Result m_result = {};
+  SIZE m_size = {};
+  DIBPixelFormat m_format = kFormatNone;
+  Key m_key = {};
+};
+
+PixelBlock MakeHSLPlane(const CDIB& source, const Progress& progress) {
+  PixelBlock plane;
+  int width = source.GetWidth();
+  bool done = WithPixels<Bgr24, Bgra32, Rgba64>(source, [&]<class Pixel>() {
+    plane.reset(AllocatePixels(sizeof(float) * 3 * width * source.GetHeight()));
+    if (!plane) return false;
+    RowLoop loop = LoopOver(source);
+    if (progress.callback)
+      loop.report = [&](int, int finished) { return progress.Report(finished, loop.count); };
+    return ParallelRows(loop, [&](int y, int) {
+      const Pixel* from = PixelRow<Pixel>(source, y);
+      float* to = reinterpret_cast<float*>(plane.get()) + size_t{3} * width * y;
+      for (int x = 0; x < width; ++x, to += 3)
+        RGBToHSL<kFull<Pixel>>(from[x].red, from[x].green, from[x].blue, to[0], to[1], to[2]);
+    });
+  });
+  return done ? std::move(plane) : PixelBlock();
+}
+
+// The distances from the origin to the points of a square, whose side is a picture's diagonal.
+PixelBlock MakeDistances(int side, int height, const Progress& progress) {
+  PixelBlock table(AllocatePixels(sizeof(float) * side * side));
+  if (!table) return table;
+  float* to = reinterpret_cast<float*>(table.get());
+  for (int y = 0; y < side; ++y, to += side) {
+    for (int x = 0; x < side; ++x) {
+      to[x] = static_cast<float>(std::sqrt(static_cast<double>(x) * x + static_cast<double>(y) * y));
+    }
+    if (!progress.Report(y, height)) return {};
+  }
+  return table;
+}
+
+}  // namespace
+
+struct CImageFilter::Caches {
+  CFilterResultCache<PixelBlock> hslPlane;
+  CFilterResultCache<std::unique_ptr<CAngledLines>, int> angledLines;
+  CFilterResultCache<PixelBlock> distances;
+};
+
+CImageFilter::CImageFilter() = default;
+CImageFilter::~CImageFilter() = default;
+
+CImageFilter::Caches& CImageFilter::GetCaches() {
+  if (!m_caches) m_caches = std::make_unique<Caches>();
+  return *m_caches;
+}
+
+void CImageFilter::ClearCaches() { m_caches.reset(); }
+
+void CImageFilter::EnableCache(bool enable) {
+  if (!enable) ClearCaches();
+  m_bCacheEnabled = enable;
+}
+
+const float* CImageFilter::GetHSLPlane(const Progress& progress) {
+  if (!m_dibSource) return nullptr;
+  auto make = [&] { return MakeHSLPlane(*m_dibSource, progress); };
+  return reinterpret_cast<const float*>(GetCaches().hslPlane.Get(*m_dibSource, make).get());
+}
+
+const CAngledLines* CImageFilter::GetAngledLines(int angle) {
+  if (!m_dibSource) return nullptr;
+  auto make = [&] {
+    auto lines = std::make_unique<CAngledLines>();
+    return lines->Build(*m_dibSource, angle) ? std::move(lines) : nullptr;
+  };
+  return GetCaches().angledLines.Get(*m_dibSource, make, angle).get();
+}
+
+const float* CImageFilter::GetDistanceRow(int row, const Progress& progress, const CDIBHandle& other) {
+  const CDIBHandle& source = other ? other : m_dibSource;
+  if (!source) return nullptr;
+  int side = static_cast<int>(source->GetDiagonal()) + 1;
+  if (row < 0 || row >= side) return nullptr;
+  auto make = [&] { return MakeDistances(side, source->GetHeight(), progress); };
+  const PixelBlock& table = GetCaches().distances.Get(*source, make);
+  return table ? reinterpret_cast<const float*>(table.get()) + size_t{1} * side * row : nullptr;
+}
