@@ -123,9 +123,12 @@ TEST_F(FilterCaches, AngledLinesPassThroughEveryPixelOnce) {
     std::vector<int> seen(23 * 17);
     for (int i = 0; i < lines.GetCount(); ++i) {
       const AngledLine& line = *lines.GetLine(i);
-      for (int k = line.first; k >= 0 && k <= line.last; ++k) {
-        const AngledLineSample& s = line.samples[k];
+      EXPECT_EQ(line.first < 0, line.samples.empty());
+      int at = line.first;
+      bool steep = angle % 180 > 45 && angle % 180 < 136;
+      for (const AngledLineSample& s : line.samples) {
         ASSERT_TRUE(source->IsInside(s.x, s.y));
+        EXPECT_EQ(steep ? s.y : s.x, at++);
         ++seen[s.y * 23 + s.x];
         EXPECT_EQ((Bgr24{s.blue, s.green, s.red}), PixelRow<Bgr24>(*source, s.y)[s.x]);
       }

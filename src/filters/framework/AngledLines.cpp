@@ -1,8 +1,10 @@
 #include "filters/framework/AngledLines.h"
 
+#include <algorithm>
 #include <climits>
 #include <cmath>
-#include <new>
+#include <functional>
+#include <ranges>
 
 #include "imaging/core/ParallelRows.h"
 #include "imaging/core/Pixels.h"
@@ -38,32 +40,46 @@ bool CAngledLines::Build(const CDIB& source, int angle, const Progress& progress
   int firstOffset = before ? -static_cast<int>(reach) : 0;
   int count = before ? across - firstOffset : static_cast<int>(reach + across);
 
-  // Most samples are never written, and memory that nobody touches costs nothing.
-  auto room = static_cast<size_t>(source.GetDiagonal() + 0.5);
-  m_samples.reset(new (std::nothrow) AngledLineSample[room * count]);
-  if (!m_samples) return false;
+  auto placeOn = [=](int line, int k) { return k * slope + (firstOffset + line) + 0.5; };
+
+  // Places only rise along a line, or only fall, so that what lies inside is one piece.
+  auto countWhile = [length](const auto& holds) {
+    auto steps = std::views::iota(0, length);
+    return static_cast<int>(std::ranges::partition_point(steps, holds) - steps.begin());
+  };
+  std::vector<size_t> ends(count);
   m_lines.assign(count, {});
   m_direction = direction;
+  size_t total = 0;
+  for (int i = 0; i < count; ++i) {
+    auto isLow = [&](int k) { return placeOn(i, k) <= -1; };
+    auto isHigh = [&](int k) { return placeOn(i, k) >= across; };
+    int first = slope < 0 ? countWhile(isHigh) : countWhile(isLow);
+    int end = slope < 0 ? countWhile(std::not_fn(isLow)) : countWhile(std::not_fn(isHigh));
+    if (end > first) m_lines[i].first = first, total += end - first;
+    ends[i] = total;
+  }
+  m_samples.reset(AllocatePixels(total * sizeof(AngledLineSample)));
+  if (!m_samples) return false;
 
   std::vector<const Bgr24*> rows(height);
   for (int y = 0; y < height; ++y) rows[y] = PixelRow<Bgr24>(source, y);
-  auto fillLine = [&](int index, int) {
-    AngledLine line = {.samples = &m_samples[room * index]};
-    for (int k = 0; k < length; ++k) {
-      double place = k * slope + (firstOffset + index) + 0.5;
-      if (!(place > -1 && place < across)) continue;
-      int x = steep ? static_cast<int>(place) : k, y = steep ? k : static_cast<int>(place);
+  auto fillLine = [&](int i, int) {
+    auto* samples = reinterpret_cast<AngledLineSample*>(m_samples.get());
+    size_t start = i > 0 ? ends[i - 1] : 0;
+    m_lines[i].samples = {samples + start, ends[i] - start};
+    int k = m_lines[i].first;
+    for (size_t at = start; at < ends[i]; ++at, ++k) {
+      int place = static_cast<int>(placeOn(i, k));
+      int x = steep ? place : k, y = steep ? k : place;
       Bgr24 pixel = rows[y][x];
-      line.samples[k] = {x, y, pixel.blue, pixel.green, pixel.red};
-      if (line.first < 0) line.first = k;
-      line.last = k;
+      samples[at] = {x, y, pixel.blue, pixel.green, pixel.red};
     }
-    m_lines[index] = line;
   };
   RowLoop loop = {.count = count, .threads = ThreadsForPixels(int64_t{width} * height)};
   if (progress.callback) {
-    int total = SaturateToInt(count / progress.end);
-    loop.report = [&progress, total](int, int finished) { return progress.Report(finished, total); };
+    int reported = SaturateToInt(count / progress.end);
+    loop.report = [&progress, reported](int, int finished) { return progress.Report(finished, reported); };
   }
   return ParallelRows(loop, fillLine);
 }

@@ -1,7 +1,7 @@
 // The pixels of a picture in parallel lines at an angle, for filters that draw strokes along them.
 #pragma once
 
-#include <memory>
+#include <span>
 #include <vector>
 
 #include "imaging/core/DIB.h"
@@ -12,9 +12,10 @@ struct AngledLineSample {
   BYTE blue, green, red;
 };
 
+// What lies inside the picture; empty where the line passes it by.
 struct AngledLine {
-  AngledLineSample* samples = nullptr;  // by the column, or by the row where lines are steep
-  int first = -1, last = -1;            // what lies inside the picture, and no other sample is set
+  std::span<const AngledLineSample> samples;
+  int first = -1;  // the column of the first one, or its row where lines are steep
 };
 
 class CAngledLines {
@@ -31,6 +32,6 @@ class CAngledLines {
 
  private:
   std::vector<AngledLine> m_lines;
-  std::unique_ptr<AngledLineSample[]> m_samples;
+  PixelBlock m_samples;  // of all lines
   int m_direction = 0;
 };
