@@ -62,7 +62,7 @@ int main() {
       {"32 to 64 bits", 32, 64, ConvertDIB32To64,
        [](const cv::Mat& from, cv::Mat& to) { from.convertTo(to, CV_16U, 256); }},
   };
-  int all = omp_get_max_threads();
+  int all = GetOmpMaxThreads();
   for (int threads : {1, all})
     for (const Conversion& conversion : kConversions) Compare(conversion, threads);
   CDIBFactory::Shutdown();

@@ -1,12 +1,11 @@
 // Images and thread counts shared with OpenCV, for the comparisons with it.
 #pragma once
 
-#include <omp.h>
-
 #include <opencv2/core.hpp>
 
 #include "imaging/core/DIB.h"
 #include "imaging/core/DIBFactory.h"
+#include "platform/threads/ThreadPool.h"
 
 namespace bench {
 
@@ -29,7 +28,7 @@ inline CDIBHandle MakeNoise(int width, int height, int bits) {
 }
 
 inline void UseThreads(int threads) {
-  omp_set_num_threads(threads);
+  platform::SetMaxWorkers(threads);
   cv::setNumThreads(threads);
 }
 

@@ -1,6 +1,5 @@
 // Reducing a 24-megapixel picture. zimg gets its channels as planes, the way it works; libvips always makes a
 // new picture.
-#include <omp.h>
 #include <vips/vips.h>
 #include <zimg.h>
 
@@ -11,6 +10,7 @@
 #include "filters/geometry/Resample.h"
 #include "imaging/core/DIBFactory.h"
 #include "imaging/core/ParallelRows.h"
+#include "platform/threads/ThreadPool.h"
 
 namespace {
 
@@ -140,7 +140,7 @@ std::string Difference(const CDIBHandle& ours, const Planes& source, const Kerne
 }
 
 void CompareAll(const CDIBHandle& picture, int width, const Kernel& kernel, int threads, bool fresh) {
-  omp_set_num_threads(threads);
+  platform::SetMaxWorkers(threads);
   vips_concurrency_set(threads);
   SIZE size = {width, width * kHeight / kWidth};
   Planes source(picture), planes(size.cx, size.cy, source.GetCount());

@@ -72,7 +72,7 @@ static void CompareScalers(const CDIBHandle& source, int width, int threads) {
 
 int main() {
   CDIBFactory::Startup();
-  int all = omp_get_max_threads();
+  int all = GetOmpMaxThreads();
   CDIBHandle photo = MakePhoto(6000, 4000);
   for (int threads : {1, all}) {
     for (int width : {4000, 3000, 2048, 750, 160}) CompareScalers(photo, width, threads);

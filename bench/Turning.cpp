@@ -3,6 +3,7 @@
 
 #include "bench/Compare.h"
 #include "bench/OpenCv.h"
+#include "imaging/core/ParallelRows.h"
 #include "imaging/processing/FlipRotate.h"
 
 static void CompareTurns(int bits, int angle, int threads) {
@@ -38,7 +39,7 @@ static void CompareTurns(int bits, int angle, int threads) {
 
 int main() {
   CDIBFactory::Startup();
-  int all = omp_get_max_threads();
+  int all = GetOmpMaxThreads();
   for (int threads : {1, all}) {
     for (int bits : {8, 24, 32, 64}) {
       for (int angle : {90, 270}) CompareTurns(bits, angle, threads);

@@ -20,5 +20,8 @@ const char* __tsan_default_suppressions() {
 }
 
 // Blocks that are too large for any machine are refused, as they are without the sanitizer. Its guess at the
-// size of what libraries of loaded modules keep for each thread is far off.
-const char* __tsan_default_options() { return "allocator_may_return_null=1:intercept_tls_get_addr=0"; }
+// size of what libraries of loaded modules keep for each thread is far off. Forked children start threads,
+// too.
+const char* __tsan_default_options() {
+  return "allocator_may_return_null=1:intercept_tls_get_addr=0:die_after_fork=0";
+}

@@ -100,15 +100,4 @@ TEST(Threads, KeepTheirModuleLoaded) {
   CloseHandle(leave);
 }
 
-// The idle threads of a parallel loop stay behind when its module goes.
-TEST(OpenMp, SurvivesItsModule) {
-  for (int i = 0; i < 5; ++i) {
-    void* module = dlopen(WORKER_MODULE, RTLD_NOW | RTLD_LOCAL);
-    ASSERT_TRUE(module) << dlerror();
-    EXPECT_EQ(reinterpret_cast<int (*)(int)>(dlsym(module, "SumInParallel"))(1000), 499500);
-    dlclose(module);
-    EXPECT_FALSE(IsLoaded());
-  }
-}
-
 }  // namespace

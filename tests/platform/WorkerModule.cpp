@@ -1,5 +1,8 @@
 // A module with work for threads.
+#include <atomic>
+
 #include "platform/threads/Synchronization.h"
+#include "platform/threads/ThreadPool.h"
 
 extern "C" unsigned WaitForLeave(void* leave) {
   WaitForSingleObject(leave, INFINITE);
@@ -7,10 +10,9 @@ extern "C" unsigned WaitForLeave(void* leave) {
 }
 
 extern "C" int SumInParallel(int count) {
-  int sum = 0;
-#ifdef _OPENMP
-#pragma omp parallel for reduction(+ : sum)
-#endif
-  for (int i = 0; i < count; ++i) sum += i;
+  std::atomic<int> next = 0, sum = 0;
+  platform::ShareWork(8, [&](int) {
+    for (int i = next++; i < count; i = next++) sum += i;
+  });
   return sum;
 }

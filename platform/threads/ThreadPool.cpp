@@ -1,0 +1,158 @@
+#include "platform/threads/ThreadPool.h"
+
+#include <pthread.h>
+#include <sched.h>
+#include <sys/resource.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <atomic>
+#include <thread>
+#include <utility>
+
+namespace platform {
+namespace {
+
+using Work = std::function<void(int thread)>;
+
+// A call of ShareWork that others may join. How many may still begin stands in the upper half of `state`, how
+// many are at work in the lower.
+struct alignas(64) Call {
+  std::atomic<bool> taken = false;
+  std::atomic<uint32_t> state = 0;
+  const Work* work = nullptr;
+  int threads = 0;
+};
+constexpr uint32_t kPlace = 1 << 16;
+
+// Never destroyed, since a process may end while its threads sleep.
+struct Pool {
+  Call calls[64];  // whoever finds them all taken works alone
+  std::atomic<int> made = 0;
+  std::atomic<int> workers = 0;
+  std::atomic<bool> starting = false;
+} g_pool;
+
+std::atomic<int> g_limit = 0;
+
+thread_local int t_number = 0;
+thread_local bool t_shares = false;
+
+void RunAs(int number, bool shares, const Work& work) {
+  int outerNumber = std::exchange(t_number, number);
+  bool outerShares = std::exchange(t_shares, shares);
+  work(number);
+  t_number = outerNumber;
+  t_shares = outerShares;
+}
+
+bool Join(Call& call) {
+  uint32_t state = call.state.load(std::memory_order_relaxed);
+  do {
+    if (state < kPlace) return false;
+  } while (!call.state.compare_exchange_weak(state, state - kPlace + 1, std::memory_order_acquire));
+  RunAs(call.threads - static_cast<int>(state / kPlace), true, *call.work);
+  if (call.state.fetch_sub(1, std::memory_order_release) == 1) call.state.notify_all();
+  return true;
+}
+
+bool JoinAny() {
+  bool joined = false;
+  for (Call& call : g_pool.calls) joined = Join(call) || joined;
+  return joined;
+}
+
+cpu_set_t GetProcessors() {
+  cpu_set_t processors;
+  CPU_ZERO(&processors);
+  sched_getaffinity(getpid(), sizeof processors, &processors);
+  return processors;
+}
+
+// A thread starts with the priority and the processors of whoever starts it. False when it can't have those
+// of the process.
+bool BelongToAll() {
+  cpu_set_t processors = GetProcessors();
+  if (CPU_COUNT(&processors) > 0) sched_setaffinity(0, sizeof processors, &processors);
+  return setpriority(PRIO_PROCESS, 0, getpriority(PRIO_PROCESS, getpid())) == 0;
+}
+
+void* RunWorker(void*) {
+  bool stays = BelongToAll();
+  for (;;) {
+    int made = g_pool.made;
+    if (JoinAny()) continue;
+    if (!stays) break;
+    g_pool.made.wait(made);
+  }
+  --g_pool.workers;
+  return nullptr;
+}
+
+// After a fork only the calling thread is there.
+void ForgetWorkers() {
+  for (Call& call : g_pool.calls) {
+    call.state = 0;
+    call.taken = false;
+  }
+  g_pool.workers = 0;
+  g_pool.starting = false;
+}
+
+void StartWorkers(int count) {
+  if (g_pool.workers >= count || g_pool.starting.exchange(true)) return;
+  [[maybe_unused]] static int once = pthread_atfork(nullptr, nullptr, ForgetWorkers);
+  pthread_attr_t detached;
+  pthread_attr_init(&detached);
+  pthread_attr_setdetachstate(&detached, PTHREAD_CREATE_DETACHED);
+  pthread_t thread;
+  while (g_pool.workers < count) {
+    ++g_pool.workers;
+    if (pthread_create(&thread, &detached, RunWorker, nullptr) == 0) continue;
+    --g_pool.workers;
+    break;
+  }
+  pthread_attr_destroy(&detached);
+  g_pool.starting = false;
+}
+
+}  // namespace
+
+void ShareWork(int threads, const Work& work) {
+  threads = std::min(threads, GetMaxWorkers());
+  if (threads <= 1) return RunAs(0, t_shares, work);
+  auto* call = std::find_if(std::begin(g_pool.calls), std::end(g_pool.calls),
+                            [](Call& free) { return !free.taken.exchange(true, std::memory_order_acquire); });
+  if (call == std::end(g_pool.calls)) return RunAs(0, true, work);
+
+  call->work = &work;
+  call->threads = threads;
+  call->state.store((threads - 1) * kPlace, std::memory_order_release);
+  StartWorkers(threads - 1);
+  ++g_pool.made;
+  g_pool.made.notify_all();
+  RunAs(0, true, work);
+
+  uint32_t working = call->state.fetch_and(kPlace - 1, std::memory_order_acquire) % kPlace;
+  while (working > 0) {
+    call->state.wait(working);
+    working = call->state.load(std::memory_order_acquire);
+  }
+  call->taken.store(false, std::memory_order_release);
+}
+
+int GetWorkerNumber() { return t_number; }
+
+int GetMaxWorkers() {
+  if (t_shares) return 1;
+  if (int limit = g_limit.load(std::memory_order_relaxed)) return limit;
+  cpu_set_t processors = GetProcessors();
+  int count = CPU_COUNT(&processors);
+  if (count == 0) count = std::max(1, static_cast<int>(std::thread::hardware_concurrency()));
+  g_limit = count;
+  return count;
+}
+
+void SetMaxWorkers(int threads) { g_limit = threads; }
+
+}  // namespace platform
