@@ -1,5 +1,6 @@
 #include "filters/FilterTable.h"
 
+#include "filters/blur/GaussianBlur.h"
 #include "filters/geometry/Resample.h"
 
 namespace {
@@ -15,6 +16,7 @@ constexpr FilterRow kRow = {Filter::kInfo.id,
 
 constexpr FilterRow kFilters[] = {
     kRow<CResample>,
+    kRow<CGaussianBlur>,
 };
 
 }  // namespace

@@ -3,6 +3,7 @@
 
 #include <typeinfo>
 
+#include "filters/blur/GaussianBlur.h"
 #include "filters/framework/FilterOf.h"
 #include "filters/geometry/Resample.h"
 #include "imaging/core/ConvertDIB.h"
@@ -50,6 +51,7 @@ FilterCase Of(const FieldsOf<Filter>& fields = {}) {
 
 const FilterCase kFilters[] = {
     Of<CResample>({.width = 13, .height = 9}),
+    Of<CGaussianBlur>({.m_fRadius = 3}),
 };
 
 constexpr RGBQUAD kColors[16] = {{0, 0, 0}, {255, 255, 255}, {200, 40, 30}, {30, 40, 200}, {10, 220, 90}};
