@@ -1,6 +1,7 @@
 #include "filters/FilterTable.h"
 
 #include "filters/blur/GaussianBlur.h"
+#include "filters/edges/Sobel.h"
 #include "filters/geometry/Resample.h"
 
 namespace {
@@ -15,6 +16,7 @@ constexpr FilterRow kRow = {Filter::kInfo.id,
                             []() -> std::unique_ptr<CImageFilter> { return std::make_unique<Filter>(); }};
 
 constexpr FilterRow kFilters[] = {
+    kRow<CSobel>,
     kRow<CResample>,
     kRow<CGaussianBlur>,
 };

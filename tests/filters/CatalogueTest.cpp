@@ -4,7 +4,10 @@
 #include <typeinfo>
 
 #include "filters/blur/GaussianBlur.h"
+#include "filters/edges/Convolve.h"
+#include "filters/edges/Sobel.h"
 #include "filters/framework/FilterOf.h"
+#include "filters/geometry/Crop.h"
 #include "filters/geometry/Resample.h"
 #include "imaging/core/ConvertDIB.h"
 #include "tests/imaging/ImagingTest.h"
@@ -49,7 +52,20 @@ FilterCase Of(const FieldsOf<Filter>& fields = {}) {
   return Of<Filter>([fields](const CDIB&) { return fields; });
 }
 
+CropFields WithoutRims(const CDIB& source) {
+  return {.m_rcCrop = {source.GetWidth() / 4, source.GetHeight() / 3, source.GetWidth(), source.GetHeight()}};
+}
+
+FilterCase AtLeast(int smallest, FilterCase filter) {
+  filter.smallest = smallest;
+  return filter;
+}
+
 const FilterCase kFilters[] = {
+    Of<CSobel>(),
+    AtLeast(3, Of<CConvolve>()),
+    AtLeast(3, Of<CEdgeDetect>()),
+    Of<CCrop>(WithoutRims),
     Of<CResample>({.width = 13, .height = 9}),
     Of<CGaussianBlur>({.m_fRadius = 3}),
 };

@@ -1,0 +1,51 @@
+// The arithmetic of a convolution, for one row of bytes.
+#pragma once
+
+#include <algorithm>
+#include <array>
+#include <span>
+
+#include "platform/Types.h"
+
+class ConvolvedRow {
+ public:
+  // Weights of a square with so many pixels a side. Sums are divided by the divisor, or by the sum of the
+  // weights when that is 0 or 1; 0 and 1 divide nothing.
+  ConvolvedRow(std::span<const int32_t> weights, int side, int divisor, int offset);
+
+  // What a pixel among equal ones becomes.
+  BYTE Flat(BYTE value) const { return m_flat[value]; }
+
+  // Pixels of three bytes. `rowAt(i)` is row i of the weights' square, whose first column belongs to the
+  // first byte that is written.
+  template <class RowAt>
+  void Write(const RowAt& rowAt, BYTE* to, int count) const {
+    for (int first = 0; first < count; first += kBlock) {
+      int length = std::min(kBlock, count - first);
+      Sums sums;
+      Begin(sums, length);
+      for (int i = 0; i < m_side; ++i) Add(sums, rowAt(i) + first, i, length);
+      Finish(sums, to + first, length);
+    }
+  }
+
+ private:
+  static constexpr int kBlock = 2048;  // sums that stay in the nearest cache
+  union Sums {
+    int16_t narrow[kBlock];
+    int32_t middle[kBlock];
+    int64_t wide[kBlock];
+  };
+  enum class Width { kNarrow, kMiddle, kWide };
+
+  void Begin(Sums& sums, int length) const;
+  void Add(Sums& sums, const BYTE* from, int row, int length) const;
+  void Finish(const Sums& sums, BYTE* to, int length) const;
+
+  std::span<const int32_t> m_weights;
+  int m_side;
+  int64_t m_divisor;
+  int m_offset;
+  Width m_width;  // the shortest integers that hold every sum
+  std::array<BYTE, 256> m_flat;
+};

@@ -1,0 +1,49 @@
+#include "filters/geometry/Crop.h"
+
+#include <cstring>
+
+namespace {
+
+// The bits of pixels from `first` on, moved to the row's start. What lies behind the last one is 0.
+void CopyPacked(const BYTE* from, int first, BYTE* to, int stride, int width, int bits) {
+  std::memset(to, 0, stride);
+  int perByte = 8 / bits, mask = (1 << bits) - 1;
+  auto shift = [&](int x) { return (perByte - 1 - x % perByte) * bits; };
+  for (int x = 0; x < width; ++x) {
+    int pixel = from[(first + x) / perByte] >> shift(first + x) & mask;
+    to[x / perByte] |= static_cast<BYTE>(pixel << shift(x));
+  }
+}
+
+}  // namespace
+
+CDIBHandle CCrop::Process(const CDIBHandle& source, const CFilterParams* params) {
+  const RECT& part = Own(params).m_rcCrop;
+  bool isInside = part.left >= 0 && part.top >= 0 && part.right <= source->GetWidth() &&
+                  part.bottom <= source->GetHeight() && part.left < part.right && part.top < part.bottom;
+  return isInside ? TFilter::Process(source, params) : CDIBHandle();
+}
+
+bool CCrop::Render(const CDIB& source, const CDIB& output, const CCropParams& params) {
+  Progress progress = params;
+  int left = params.m_rcCrop.left, width = output.GetWidth(), bits = output.GetBitCount();
+  for (int row = 0; row < output.GetHeight(); ++row) {
+    const BYTE* from = source.GetRow(source.GetHeight() - 1 - params.m_rcCrop.top - row);
+    BYTE* to = output.GetRow(output.GetHeight() - 1 - row);
+    if (bits < 8) {
+      CopyPacked(from, left, to, output.GetStride(), width, bits);
+    } else {
+      std::memcpy(to, from + size_t{1} * left * (bits / 8), size_t{1} * width * (bits / 8));
+    }
+    // Against the source's height, so a part of it ends before the whole is reached.
+    if (!progress.ReportRise(row, source.GetHeight())) return false;
+  }
+  return true;
+}
+
+DIBShape CCrop::GetOutputShape(const CDIBHandle& source, const CFilterParams* params) const {
+  DIBShape shape = source->GetShape();
+  const RECT& part = Own(params).m_rcCrop;
+  shape.width = part.right - part.left, shape.height = part.bottom - part.top;
+  return shape;
+}
