@@ -1,24 +1,33 @@
-// An XMP packet into the three sets, and what is shown of them.
-#include <memory>
+// An XMP packet into the three sets, what is shown of them, and all of it written back.
+#include <cstdlib>
 #include <string>
 
 #include "ShowMetadata.h"
 #include "metadata/MetadataListItems.h"
+#include "metadata/MetadataWriter.h"
 #include "metadata/XmpReader.h"
+
+static void WriteBack(MD_MetadataList* list, int way, const ExifMetadata* exif, const IptcMetadata* iptc,
+                      const QelMetadata* fields) {
+  MD_MetadataList* written;
+  WriteMetadataToList(list, way & 1, exif, iptc, fields, way & 2, way & 4, 1, &written, 0, 1, 0, 0);
+  dng_xmp_sdk before, after;
+  if (ParseXmpPacket(list, before) && !ParseXmpPacket(written, after)) std::abort();  // nobody could read it
+  written->Release();
+}
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* bytes, size_t size) {
   std::string packet(reinterpret_cast<const char*>(bytes), size);
-  auto* item =
-      new CBlobMetadataItem(MetadataType::XmpPacket, packet.c_str(), static_cast<uint32_t>(size + 1));
   auto* list = new CMetadataList;
-  list->Add(item);
-  item->Release();
+  AddNewItem(*list,
+             new CBlobMetadataItem(MetadataType::XmpPacket, packet.c_str(), static_cast<uint32_t>(size + 1)));
   for (int invertRating : {0, 1}) {
     ExifMetadata* exif;
     IptcMetadata* iptc;
     QelMetadata* fields;
     ExtractMetadataFromList(list, 0, &exif, &iptc, &fields, 1, invertRating);
     ShowMetadata(exif, iptc, fields);
+    WriteBack(list, static_cast<int>(size) + invertRating, exif, iptc, fields);
     delete exif;
     delete iptc;
     delete fields;
