@@ -235,14 +235,15 @@ void CListWriter::ApplyIptcChanges(const IptcMetadata& changes) {
 
 // An Exif date may just have come into the packet: the other half of an IPTC date is looked for there, too.
 void CListWriter::ReadDatesFromPacket() {
-  ReadSource();
   for (auto& pair : GetExifIptcPairs()) {
-    const bool isNew = pair.iptcTimeKey && Lookup(m_exifChanges.get(), pair.exifTag);
+    const bool hasDate = Lookup(m_iptcChanges.get(), pair.iptcKey);
+    if (!pair.iptcTimeKey || hasDate == (Lookup(m_iptcChanges.get(), pair.iptcTimeKey) != nullptr)) continue;
+    ReadSource();
+    const bool isNew = Lookup(m_exifChanges.get(), pair.exifTag);
     for (uint32_t key : {pair.iptcKey, pair.iptcTimeKey}) {
       auto* item = Lookup(m_sourceIptc.get(), key);
       dng_string text;
-      if (!pair.iptcTimeKey || (item && !isNew) || !m_xmp.GetString(FindIptcXmpMapping(key)->property, text))
-        continue;
+      if ((item && !isNew) || !m_xmp.GetString(FindIptcXmpMapping(key)->property, text)) continue;
       if (item) {
         SetIptcDateTime(*item, text.Get());
       } else if (auto made = std::make_unique<IptcMetadataItem>(key); SetIptcDateTime(*made, text.Get())) {

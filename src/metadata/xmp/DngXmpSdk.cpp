@@ -40,8 +40,8 @@ class CXmpString {
 };
 
 // The bits of its form, or nothing when it is missing. Asking for a form that it hasn't got makes the toolkit
-// complain on the error stream.
-std::optional<uint32_t> FindProperty(XmpPtr packet, const XmpProperty& property, const CXmpString& text) {
+// complain on the error stream. The text may be null.
+std::optional<uint32_t> FindProperty(XmpPtr packet, const XmpProperty& property, XmpStringPtr text) {
   uint32_t form = 0;
   if (!packet || !xmp_get_property(packet, property.nameSpace, property.name, text, &form)) return {};
   return form;
@@ -171,8 +171,7 @@ bool dng_xmp_sdk::GetAltLangDefault(const XmpProperty& property, dng_string& tex
 
 bool dng_xmp_sdk::GetStructField(const XmpProperty& structure, const XmpProperty& field,
                                  dng_string& text) const {
-  CXmpString none;
-  if (!XMP_IS_PROP_STRUCT(FindProperty(m_pPacket.get(), structure, none).value_or(0))) return false;
+  if (!XMP_IS_PROP_STRUCT(FindProperty(m_pPacket.get(), structure, nullptr).value_or(0))) return false;
   return GetString({structure.nameSpace, FieldPath(structure, field).c_str()}, text);
 }
 
@@ -182,8 +181,7 @@ void dng_xmp_sdk::PrepareToSet(const XmpProperty& property, uint32_t form) {
     Start();
     m_pPacket.reset(xmp_new_empty());
   }
-  CXmpString value;
-  auto found = FindProperty(m_pPacket.get(), property, value);
+  auto found = FindProperty(m_pPacket.get(), property, nullptr);
   if (found && (form ? !(*found & form) : !XMP_IS_PROP_SIMPLE(*found))) Remove(property);
 }
 
