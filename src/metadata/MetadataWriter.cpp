@@ -174,9 +174,9 @@ void CListWriter::ApplyExifChanges(const ExifMetadata& changes) {
 void CListWriter::WriteExifChange(const ExifXmpMapping& row, const ExifMetadataItem& change) {
   const uint16_t main = GetMainExifTag(change.tag);
   if (main != change.tag) {
+    if (Lookup(m_exifChanges.get(), main)) return;
     // XMP has no time of the day without its date.
     if (change.tag == kGpsDate && IsBlank(change)) return RemoveExifMappingProperties(m_xmp, row);
-    if (Lookup(m_exifChanges.get(), main)) return;
     const ExifXmpMapping& mainRow = *FindExifXmpMapping(main);
     ExifMetadataItem written(main, mainRow.type);
     const ExifMetadataItem* item = FindExif(main);
@@ -279,7 +279,7 @@ void CListWriter::WriteIptcChange(IptcMetadataItem& change) {
   if (IsTimeOfDate(change.key)) {
     // It is written with its date.
     dataset = Lookup(m_iptcChanges.get(), pair->iptcKey) ? nullptr : FindIptc(pair->iptcKey);
-    if (!dataset) return;
+    if (!dataset || dataset->IsEmpty()) return;
   }
   const IptcXmpMapping& row = *FindIptcXmpMapping(dataset->key);
   if (!dataset->IsEmpty()) {

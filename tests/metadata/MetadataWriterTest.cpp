@@ -189,6 +189,8 @@ TEST_F(MetadataWriter, HalvesFindTheirOtherHalf) {
       {exif, [](Sets& to) { to.Add(Triple(45063, 4, 5, 6)); }, "exif:GPSTimeStamp", "2011-07-04T04:05:06Z"},
       {exif, [](Sets& to) { to.Add(45085, "2012:08:05"); }, "exif:GPSTimeStamp", "2012-08-05T01:02:03Z"},
       {exif, [](Sets& to) { to.Add(45085, ""); }, "exif:GPSTimeStamp", "none"},
+      {exif, [](Sets& to) { to.Add(45085, "").Add(Triple(45063, 4, 5, 6)); }, "exif:GPSTimeStamp",
+       "2011-07-04T04:05:06Z"},
       {exif, [](Sets& to) { to.Add(36867, "2012:08:05 01:02:03"); }, "exif:DateTimeOriginal",
        "2012-08-05T01:02:03.25"},
       {exif, [](Sets& to) { to.Add(37521, "5"); }, "photoshop:DateCreated", "2011-07-04T09:05:03.5"},
