@@ -1,8 +1,11 @@
 #include "filters/FilterTable.h"
 
 #include "filters/blur/GaussianBlur.h"
+#include "filters/edges/Convolve.h"
 #include "filters/edges/Sobel.h"
 #include "filters/geometry/Resample.h"
+#include "filters/tone/HSL.h"
+#include "filters/tone/PointFilters.h"
 
 namespace {
 
@@ -16,9 +19,8 @@ constexpr FilterRow kRow = {Filter::kInfo.id,
                             []() -> std::unique_ptr<CImageFilter> { return std::make_unique<Filter>(); }};
 
 constexpr FilterRow kFilters[] = {
-    kRow<CSobel>,
-    kRow<CResample>,
-    kRow<CGaussianBlur>,
+    kRow<CHSL>,          kRow<CSobel>,    kRow<CConvolve>,  kRow<CResample>,
+    kRow<CGaussianBlur>, kRow<CSolarize>, kRow<CThreshold>, kRow<CColorize>,
 };
 
 }  // namespace

@@ -9,6 +9,9 @@
 #include "filters/framework/FilterOf.h"
 #include "filters/geometry/Crop.h"
 #include "filters/geometry/Resample.h"
+#include "filters/tone/Gamma.h"
+#include "filters/tone/HSL.h"
+#include "filters/tone/PointFilters.h"
 #include "imaging/core/ConvertDIB.h"
 #include "tests/imaging/ImagingTest.h"
 
@@ -61,7 +64,22 @@ FilterCase AtLeast(int smallest, FilterCase filter) {
   return filter;
 }
 
+GammaFields Brighter(const CDIB& source) {
+  const RGBQUAD* colors = source.GetPalette();
+  return {.m_dGamma = 2.2, .m_vecPalette = {colors, colors + source.GetNumColors()}};
+}
+
+FilterCase WithoutCallback(FilterCase filter) {
+  filter.canStop = false;
+  return filter;
+}
+
 const FilterCase kFilters[] = {
+    Of<CHSL>({.m_nHue = 30, .m_nSaturation = 20, .m_nLightness = -5}),
+    Of<CSolarize>(),
+    Of<CThreshold>(),
+    Of<CColorize>(),
+    WithoutCallback(Of<CGamma>(Brighter)),
     Of<CSobel>(),
     AtLeast(3, Of<CConvolve>()),
     AtLeast(3, Of<CEdgeDetect>()),
@@ -115,10 +133,12 @@ TEST_F(Catalogue, EveryFilterTakesEveryPictureAndGivesItBackInItsFormat) {
         ASSERT_EQ(source->GetPixelFormat(), format);
         CDIBHandle result = Run(filter, source, 0x5A), again = Run(filter, source, 0xA5);
         ASSERT_TRUE(result);
-        // A palette may have lost its colours.
-        EXPECT_EQ(result->GetBitCount(), source->GetBitCount());
         EXPECT_EQ(result->GetPixelFormat() == kFormatGrey16, format == kFormatGrey16);
-        DIBShape expected = filter.make(1)->GetOutputShape(source, filter.params(*source).get());
+        auto params = filter.params(*source);
+        DIBShape expected = filter.make(1)->GetOutputShape(source, params.get());
+        bool isKnown = filter.make(1)->IsFormatSupported(format, params.get());
+        // A palette may have lost its colours.
+        EXPECT_EQ(result->GetBitCount(), isKnown ? expected.bits : source->GetBitCount());
         EXPECT_EQ(result->GetSize(), (SIZE{expected.width, expected.height}));
         EXPECT_TRUE(SamePixels(result, again)) << "some of it is left to chance";
         EXPECT_TRUE(SamePixels(result, Run(filter, source, 0xA5, 3))) << "in strips it is another picture";
