@@ -5,8 +5,14 @@
 
 #include "imaging/core/Wide.h"
 
-WIDE static void AddNarrow(int16_t* sums, const BYTE* from, int16_t weight, int length) {
-  for (int i = 0; i < length; ++i) sums[i] = static_cast<int16_t>(sums[i] + weight * from[i]);
+WIDE static void AddNarrow(int16_t* __restrict sums, const BYTE* const* from, const int32_t* weights,
+                           int length) {
+  const BYTE *p = from[0], *q = from[1], *r = from[2], *s = from[3], *t = from[4];
+  auto a = static_cast<int16_t>(weights[0]), b = static_cast<int16_t>(weights[1]),
+       c = static_cast<int16_t>(weights[2]), d = static_cast<int16_t>(weights[3]),
+       e = static_cast<int16_t>(weights[4]);
+  for (int i = 0; i < length; ++i)
+    sums[i] = static_cast<int16_t>(sums[i] + a * p[i] + b * q[i] + c * r[i] + d * s[i] + e * t[i]);
 }
 WIDE static void AddMiddle(int32_t* sums, const BYTE* from, int32_t weight, int length) {
   for (int i = 0; i < length; ++i) sums[i] += weight * from[i];
@@ -31,7 +37,15 @@ static BYTE Finished(int64_t sum, int64_t divisor, int offset) {
 }
 
 ConvolvedRow::ConvolvedRow(std::span<const int32_t> weights, int side, int divisor, int offset)
-    : m_weights(weights), m_side(side), m_offset(offset) {
+    : m_offset(offset) {
+  int taps = 0;
+  for (int i = 0; i < side * side; ++i) {
+    if (weights[i] == 0) continue;
+    if (taps % kTaps == 0) m_taps.emplace_back();
+    m_taps.back().rows[taps % kTaps] = i / side;
+    m_taps.back().columns[taps % kTaps] = i % side;
+    m_taps.back().weights[taps++ % kTaps] = weights[i];
+  }
   int64_t sum = 0, largest = 0;
   for (int64_t weight : weights) sum += weight, largest += std::abs(weight) * 255;
   m_divisor = divisor != 0 && divisor != 1 ? divisor : sum != 0 ? sum : 1;
@@ -44,15 +58,13 @@ void ConvolvedRow::Begin(Sums& sums, int length) const {
   std::memset(&sums, 0, kSizes[static_cast<int>(m_width)] * length);
 }
 
-void ConvolvedRow::Add(Sums& sums, const BYTE* from, int row, int length) const {
-  for (int j = 0; j < m_side; ++j, from += 3) {
-    int32_t weight = m_weights[row * m_side + j];
-    if (weight == 0) continue;
-    switch (m_width) {
-      case Width::kNarrow: AddNarrow(sums.narrow, from, static_cast<int16_t>(weight), length); break;
-      case Width::kMiddle: AddMiddle(sums.middle, from, weight, length); break;
-      case Width::kWide:
-        for (int i = 0; i < length; ++i) sums.wide[i] += int64_t{weight} * from[i];
+void ConvolvedRow::Add(Sums& sums, const BYTE* const* from, const int32_t* weights, int length) const {
+  if (m_width == Width::kNarrow) return AddNarrow(sums.narrow, from, weights, length);
+  for (int tap = 0; tap < kTaps; ++tap) {
+    if (m_width == Width::kMiddle) {
+      AddMiddle(sums.middle, from[tap], weights[tap], length);
+    } else {
+      for (int i = 0; i < length; ++i) sums.wide[i] += int64_t{weights[tap]} * from[tap][i];
     }
   }
 }

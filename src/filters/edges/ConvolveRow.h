@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <array>
 #include <span>
+#include <vector>
 
 #include "platform/Types.h"
 
@@ -24,7 +25,11 @@ class ConvolvedRow {
       int length = std::min(kBlock, count - first);
       Sums sums;
       Begin(sums, length);
-      for (int i = 0; i < m_side; ++i) Add(sums, rowAt(i) + first, i, length);
+      for (const Taps& taps : m_taps) {
+        const BYTE* from[kTaps];
+        for (int i = 0; i < kTaps; ++i) from[i] = rowAt(taps.rows[i]) + 3 * taps.columns[i] + first;
+        Add(sums, from, taps.weights, length);
+      }
       Finish(sums, to + first, length);
     }
   }
@@ -38,12 +43,18 @@ class ConvolvedRow {
   };
   enum class Width { kNarrow, kMiddle, kWide };
 
+  // So many weights are added at once, or reading and writing the sums would take as long as the rest.
+  static constexpr int kTaps = 5;
+  struct Taps {
+    int rows[kTaps] = {}, columns[kTaps] = {};
+    int32_t weights[kTaps] = {};
+  };
+
   void Begin(Sums& sums, int length) const;
-  void Add(Sums& sums, const BYTE* from, int row, int length) const;
+  void Add(Sums& sums, const BYTE* const* from, const int32_t* weights, int length) const;
   void Finish(const Sums& sums, BYTE* to, int length) const;
 
-  std::span<const int32_t> m_weights;
-  int m_side;
+  std::vector<Taps> m_taps;
   int64_t m_divisor;
   int m_offset;
   Width m_width;  // the shortest integers that hold every sum

@@ -1,18 +1,26 @@
 #include "filters/edges/Sobel.h"
 
-#include <cstdlib>
+#include <algorithm>
 #include <cstring>
 
 #include "filters/framework/ForRows.h"
 #include "imaging/core/Wide.h"
 
-// The larger one of both slopes; `from` is the middle row. Neighbours in a row are three bytes apart.
+// Rows are added and subtracted first, then neighbours, which are three bytes apart. `sums` and `steps` begin
+// one pixel before the first byte that is written.
+static constexpr int kBlock = 2048;
 WIDE static void WriteSlopes(const BYTE* below, const BYTE* from, const BYTE* above, BYTE* to, int count) {
+  int16_t sums[kBlock + 6], steps[kBlock + 6];
+  for (int i = 0; i < count + 6; ++i) {
+    sums[i] = static_cast<int16_t>(below[i - 3] + 2 * from[i - 3] + above[i - 3]);
+    steps[i] = static_cast<int16_t>(below[i - 3] - above[i - 3]);
+  }
   for (int i = 0; i < count; ++i) {
-    int up = below[i - 3] + 2 * below[i] + below[i + 3] - above[i - 3] - 2 * above[i] - above[i + 3];
-    int along = below[i - 3] + 2 * from[i - 3] + above[i - 3] - below[i + 3] - 2 * from[i + 3] - above[i + 3];
-    auto steepest = static_cast<uint16_t>(std::max(std::abs(up), std::abs(along)));
-    to[i] = static_cast<BYTE>(std::min<uint16_t>(steepest, 255));
+    auto up = static_cast<int16_t>(steps[i] + 2 * steps[i + 3] + steps[i + 6]);
+    auto along = static_cast<int16_t>(sums[i] - sums[i + 6]);
+    auto steepest =
+        std::max(std::max(up, static_cast<int16_t>(-up)), std::max(along, static_cast<int16_t>(-along)));
+    to[i] = static_cast<BYTE>(std::min<int16_t>(steepest, 255));
   }
 }
 
@@ -27,8 +35,9 @@ bool CSobel::Render(const CDIB& source, const CDIB& output, const CSobelParams& 
     }
     std::memset(to, 0, 3);
     std::memset(to + 3 * (width - 1), 0, 3);
-    WriteSlopes(source.GetRow(y - 1) + 3, source.GetRow(y) + 3, source.GetRow(y + 1) + 3, to + 3,
-                3 * (width - 2));
+    const BYTE *below = source.GetRow(y - 1), *from = source.GetRow(y), *above = source.GetRow(y + 1);
+    for (int i = 3, end = 3 * (width - 1); i < end; i += kBlock)
+      WriteSlopes(below + i, from + i, above + i, to + i, std::min(kBlock, end - i));
   };
   Progress progress = params;
   return ForRows(params, output, write,
