@@ -56,7 +56,7 @@ BOOL CAuthorizedDlg::OnInitDialog() {
   ShowSignedOut();
   m_isGrey = true;
   GetDlgItem(IDC_ITEM_COUNT)
-      ->SetWindowText(LoadUploaderText(IDS_ITEMS_CHOSEN, {static_cast<int>(m_owner->m_pItems->size())}));
+      ->SetWindowText(LoadUploaderText(IDS_ITEMS_CHOSEN, {m_owner->GetUpload().CountFiles()}));
   PlaceInBand({IDCANCEL, IDC_UPLOAD, IDC_PAGE_HELP, IDC_ITEM_COUNT});
   return TRUE;
 }
@@ -126,34 +126,31 @@ void CAuthorizedDlg::OnNewAlbum() { SetMode(false); }
 void CAuthorizedDlg::FillAlbums(int selected) {
   m_albums.ResetContent();
   m_albums.InsertString(0, LoadUploaderText(IDS_CHOOSE_ALBUM));
-  for (const FacebookAlbum& album : m_owner->m_albums) m_albums.InsertString(m_albums.GetCount(), album.name);
+  for (const FacebookAlbum& album : m_owner->GetAlbums())
+    m_albums.InsertString(m_albums.GetCount(), album.name);
   m_albums.SetCurSel(selected);
 }
 
 LRESULT CAuthorizedDlg::OnUserInfoReady(WPARAM, LPARAM) {
   Enable({IDC_EXISTING_ALBUM, IDC_NEW_ALBUM}, true);
+  const AlbumChoice& last = m_owner->GetChoice();
   int selected = 0, index = 0;
-  for (const FacebookAlbum& album : m_owner->m_albums) {
+  for (const FacebookAlbum& album : m_owner->GetAlbums()) {
     ++index;
-    if (album.id == m_owner->m_strDefaultAlbumId) selected = index;
+    if (album.id == last.known.id) selected = index;
   }
   FillAlbums(selected);
-  SetMode(!m_owner->m_albums.empty() && !m_owner->m_bCreateAlbum);
+  SetMode(!m_owner->GetAlbums().empty() && !last.createAlbum);
   for (int i = 0; i < static_cast<int>(std::size(kAudiences)); ++i)
-    if (kAudiences[i].privacy == m_owner->m_nNewAlbumPrivacy) m_audience.SetCurSel(i);
+    if (kAudiences[i].privacy == last.fresh.privacy) m_audience.SetCurSel(i);
   return 0;
 }
 
 LRESULT CAuthorizedDlg::OnAlbumsChanged(WPARAM, LPARAM) {
-  FillAlbums(static_cast<int>(m_owner->m_albums.size()));
+  FillAlbums(static_cast<int>(m_owner->GetAlbums().size()));
   for (CQELEdit* edit : {&m_edtName, &m_edtLocation, &m_edtDescription}) edit->SetWindowText(u"");
   SetMode(true);
   return 0;
-}
-
-FacebookAlbum CAuthorizedDlg::GetAlbumAt(int index) const {
-  bool isThere = index >= 0 && index < static_cast<int>(m_owner->m_albums.size());
-  return isThere ? m_owner->m_albums[static_cast<size_t>(index)] : FacebookAlbum();
 }
 
 int CAuthorizedDlg::GetAudience() const {
@@ -161,26 +158,27 @@ int CAuthorizedDlg::GetAudience() const {
   return kAudiences[selected >= 0 ? selected : 0].privacy;
 }
 
-void CAuthorizedDlg::StoreChoices() {
+AlbumChoice CAuthorizedDlg::GetChoice() {
   UpdateData(TRUE);
-  m_owner->m_bCreateAlbum = !m_bExistingAlbum;
-  m_owner->m_album = GetAlbumAt(m_nAlbum - 1);
-  m_owner->m_nNewAlbumPrivacy = GetAudience();
+  AlbumChoice choice = {.createAlbum = !m_bExistingAlbum,
+                        .known = {},
+                        .fresh = {.name = m_strName,
+                                  .description = m_edtDescription.GetWindowText(),
+                                  .location = m_strLocation,
+                                  .privacy = GetAudience()}};
+  const std::vector<FacebookAlbum>& albums = m_owner->GetAlbums();
+  if (m_nAlbum > 0 && m_nAlbum <= std::ssize(albums))
+    choice.known = albums[static_cast<size_t>(m_nAlbum) - 1];
+  return choice;
 }
 
 void CAuthorizedDlg::OnUpload() {
-  UpdateData(TRUE);
+  AlbumChoice choice = GetChoice();
   UINT complaint = 0;
-  if (!m_bExistingAlbum && m_strName.empty()) complaint = IDS_NO_ALBUM_NAME;
-  if (m_bExistingAlbum && GetAlbumAt(m_nAlbum - 1).id.empty()) complaint = IDS_NO_ALBUM_CHOSEN;
-  if (complaint) {
+  if (choice.createAlbum && choice.fresh.name.empty()) complaint = IDS_NO_ALBUM_NAME;
+  if (!choice.createAlbum && choice.known.id.empty()) complaint = IDS_NO_ALBUM_CHOSEN;
+  if (complaint)
     MessageBoxW(m_hWnd, LoadUploaderText(complaint).c_str(), u"Facebook", MB_OK);
-    return;
-  }
-  if (!m_bExistingAlbum) {
-    m_owner->m_strNewAlbumName = m_strName;
-    m_owner->m_strNewAlbumLocation = m_strLocation;
-    m_owner->m_strNewAlbumDescription = m_edtDescription.GetWindowText();
-  }
-  m_owner->StartUpload();
+  else
+    m_owner->StartUpload();
 }

@@ -4,7 +4,7 @@
 #include "plugin/controls/GGButton.h"
 #include "plugin/controls/QELFlatComboBox.h"
 #include "plugin/dialogs/FacebookDialogBase.h"
-#include "plugin/service/IFacebookAPI.h"
+#include "plugin/upload/AlbumChoice.h"
 #include "ui/QELEdit.h"
 
 class CAuthorizedDlg : public CFacebookDialogBase {
@@ -13,10 +13,7 @@ class CAuthorizedDlg : public CFacebookDialogBase {
 
   // Nothing but Cancel and Help can be used.
   void ShowSignedOut();
-  // Puts what is chosen into the main dialog.
-  void StoreChoices();
-  // An empty one for a number outside the list.
-  FacebookAlbum GetAlbumAt(int index) const;
+  AlbumChoice GetChoice();
 
  protected:
   const MessageMap* GetMessageMap() const override { return &messageMap; }

@@ -37,7 +37,7 @@ CFacebookMainDlg::CFacebookMainDlg(const std::vector<HostItem>* items, const Hos
       m_pItems(items),
       m_pCallbacks(callbacks),
       m_upload(items, callbacks, api),
-      m_dlgUpload(this),
+      m_dlgUpload(this, callbacks),
       m_dlgAuthorized(this),
       m_dlgWait(api, this),
       m_thumbnails(callbacks),
@@ -120,23 +120,23 @@ void CFacebookMainDlg::EnableButtons(bool enable) {
 void CFacebookMainDlg::LoadChoices() {
   DefaultSettings settings = LoadDefaultSettings();
   m_strUserId = settings.userId;
-  m_strDefaultAlbumId = settings.albumId;
-  m_bCreateAlbum = settings.createAlbum;
-  m_nNewAlbumPrivacy = settings.privacy;
+  m_choice = {.createAlbum = settings.createAlbum,
+              .known = {.id = settings.albumId},
+              .fresh = {.privacy = settings.privacy}};
 }
 
 void CFacebookMainDlg::SaveChoices() {
   // Before the user's albums are there, the page would only tell of its empty fields.
   if (!m_hasChoices) return;
-  m_dlgAuthorized.StoreChoices();
-  SaveDefaultSettings({m_strUserId, m_album.id, m_bCreateAlbum, m_nNewAlbumPrivacy});
+  m_choice = m_dlgAuthorized.GetChoice();
+  SaveDefaultSettings({m_strUserId, m_choice.known.id, m_choice.createAlbum, m_choice.fresh.privacy});
 }
 
 void CFacebookMainDlg::ClearStoredToken() {
   m_strToken.clear();
   m_strUserName.clear();
   m_strUserId.clear();
-  m_strDefaultAlbumId.clear();
+  m_choice = {};
   DeleteToken();
 }
 
@@ -168,8 +168,8 @@ void CFacebookMainDlg::ReadUser() {
   if (m_strUserId != data.userId) {
     // Another user's choices are none.
     m_strUserId = data.userId;
-    m_nNewAlbumPrivacy = kPublic;
-    m_bCreateAlbum = false;
+    m_choice.fresh.privacy = kPublic;
+    m_choice.createAlbum = false;
   }
   for (FacebookAlbum& album : albums)
     if (platform::FoldCase(album.type) != platform::FoldCase(u"cover")) m_albums.push_back(std::move(album));
@@ -181,27 +181,20 @@ void CFacebookMainDlg::ReadUser() {
 
 void CFacebookMainDlg::StartUpload() {
   SaveChoices();
-  UploadPlan plan = {m_strToken, m_bCreateAlbum, m_album};
-  if (m_bCreateAlbum) {
-    plan.album = {};
-    plan.album.name = m_strNewAlbumName;
-    plan.album.location = m_strNewAlbumLocation;
-    plan.album.description = m_strNewAlbumDescription;
-    plan.album.privacy = m_nNewAlbumPrivacy;
-  }
   // A stop that was asked for twice would end this run as well.
   KillTimer(m_hWnd, kStopTimer);
   m_dlgUpload.ResetProgress();
   EnableButtons(false);
   ShowPage(&m_dlgUpload);
-  m_upload.Start(std::move(plan));
+  m_upload.Start({m_strToken, m_choice});
 }
 
-// The run may have made one, or learnt where it is shown.
-void CFacebookMainDlg::TakeAlbumOfRun() {
+// True when the run has made one.
+bool CFacebookMainDlg::TakeAlbumOfRun() {
   bool isNew = false;
-  m_album = m_upload.GetAlbum(&isNew);
-  if (isNew && (m_albums.empty() || m_albums.back().id != m_album.id)) m_albums.push_back(m_album);
+  FacebookAlbum album = m_upload.GetAlbum(&isNew);
+  if (isNew && (m_albums.empty() || m_albums.back().id != album.id)) m_albums.push_back(std::move(album));
+  return isNew;
 }
 
 void CFacebookMainDlg::OnRunFinished() {
@@ -227,12 +220,7 @@ void CFacebookMainDlg::ReturnFromStop() {
     return;
   }
   m_upload.DeleteTempFiles();
-  bool isNew = false;
-  m_upload.GetAlbum(&isNew);
-  if (isNew) {
-    TakeAlbumOfRun();
-    m_dlgAuthorized.PostMessage(kAlbumsChanged);
-  }
+  if (TakeAlbumOfRun()) m_dlgAuthorized.PostMessage(kAlbumsChanged);
   ShowPage(&m_dlgAuthorized);
   m_dlgUpload.GetDlgItem(IDC_STOP)->EnableWindow();
   EnableButtons(true);
@@ -285,10 +273,6 @@ void CFacebookMainDlg::OnAuthorize() {
 void CFacebookMainDlg::OnRevoke() {
   ClearStoredToken();
   m_hasChoices = false;
-  m_strNewAlbumName.clear();
-  m_strNewAlbumLocation.clear();
-  m_strNewAlbumDescription.clear();
-  m_bCreateAlbum = false;
   m_albums.clear();
   ShowUser(false);
   m_btnRevoke.ShowWindow(SW_HIDE);

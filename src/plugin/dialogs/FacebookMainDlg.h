@@ -21,23 +21,17 @@ class CFacebookMainDlg : public CDialog {
                    CWnd* parent);
   ~CFacebookMainDlg() override;
 
-  // With what the album page has put into the members.
+  // To where the album page says.
   void StartUpload();
   // The progress page has told what came of it.
   void OnRunFinished();
   // Holds the run while the user is asked. True when it is cancelled now.
   bool AskToCancel();
 
-  // What the pages read and set.
-  const std::vector<HostItem>* m_pItems;
-  const HostCallbacks* m_pCallbacks;
-  std::vector<FacebookAlbum> m_albums;
-  CString m_strDefaultAlbumId;
-  FacebookAlbum m_album;
-  CString m_strNewAlbumName, m_strNewAlbumLocation, m_strNewAlbumDescription;
-  int m_nNewAlbumPrivacy = 0;
-  bool m_bCreateAlbum = false;
-  UploadUtil m_upload;
+  // The user's, and what was chosen last.
+  const std::vector<FacebookAlbum>& GetAlbums() const { return m_albums; }
+  const AlbumChoice& GetChoice() const { return m_choice; }
+  UploadUtil& GetUpload() { return m_upload; }
 
  protected:
   const MessageMap* GetMessageMap() const override { return &messageMap; }
@@ -67,10 +61,15 @@ class CFacebookMainDlg : public CDialog {
   void ShowUser(bool show);
   void EnableButtons(bool enable);
   void ClearStoredToken();
-  void TakeAlbumOfRun();
+  bool TakeAlbumOfRun();
   void SaveChoices();
   void LoadChoices();
 
+  const std::vector<HostItem>* m_pItems;
+  const HostCallbacks* m_pCallbacks;
+  std::vector<FacebookAlbum> m_albums;
+  AlbumChoice m_choice;
+  UploadUtil m_upload;
   CUploadDlg m_dlgUpload;
   CAuthorizedDlg m_dlgAuthorized;
   CDialog* m_pCurrentPage = nullptr;

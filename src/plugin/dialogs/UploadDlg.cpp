@@ -37,7 +37,8 @@ struct CUploadDlg::Entries {
 };
 constinit const MessageMap CUploadDlg::messageMap = {&CFacebookDialogBase::messageMap, Entries::kEntries};
 
-CUploadDlg::CUploadDlg(CFacebookMainDlg* owner) : CFacebookDialogBase(owner, IDD_PROGRESS) {}
+CUploadDlg::CUploadDlg(CFacebookMainDlg* owner, const HostCallbacks* host)
+    : CFacebookDialogBase(owner, IDD_PROGRESS), m_pHost(host) {}
 
 void CUploadDlg::DoDataExchange(CDataExchange* exchange) {
   DDX_Control(exchange, IDC_VIEW_ALBUM, m_btnView);
@@ -81,7 +82,7 @@ void CUploadDlg::ResetProgress() {
 }
 
 void CUploadDlg::ShowThumbnail(const CString& file) {
-  CDIBHandle thumbnail = TakeThumbnail(AskHostForThumbnail(*m_owner->m_pCallbacks, file, m_thumbnailSize));
+  CDIBHandle thumbnail = TakeThumbnail(AskHostForThumbnail(*m_pHost, file, m_thumbnailSize));
   if (thumbnail.IsNull()) return;
   std::lock_guard guard(m_lock);
   m_thumbnail = std::move(thumbnail);
@@ -105,19 +106,20 @@ LRESULT CUploadDlg::OnFileStarted(WPARAM uploaded, LPARAM) {
   GetDlgItem(IDC_THUMBNAIL)->Invalidate();
   m_progress.SetPos(0);
   GetDlgItem(IDC_COUNTER)
-      ->SetWindowText(LoadUploaderText(
-          IDS_COUNTER, {static_cast<int>(uploaded) + 1, static_cast<int>(m_owner->m_pItems->size())}));
+      ->SetWindowText(
+          LoadUploaderText(IDS_COUNTER, {static_cast<int>(uploaded) + 1, m_owner->GetUpload().CountFiles()}));
   return 0;
 }
 
 LRESULT CUploadDlg::OnUploadFinished(WPARAM, LPARAM) {
   m_owner->OnRunFinished();
   Show({IDC_THUMBNAIL, IDC_COUNTER, IDC_PROGRESS_LABEL, IDC_BAR}, false);
-  int failed = m_owner->m_upload.CountFiles() - m_owner->m_upload.CountUploaded();
+  UploadUtil& upload = m_owner->GetUpload();
+  int failed = upload.CountFiles() - upload.CountUploaded();
   GetDlgItem(IDC_SUMMARY)
       ->SetWindowText(failed > 0 ? LoadUploaderText(IDS_SOME_FAILED, {failed})
                                  : LoadUploaderText(IDS_ALL_UPLOADED));
-  m_strAlbumLink = m_owner->m_album.link;
+  m_strAlbumLink = upload.GetAlbum(nullptr).link;
   m_btnCancel.SetWindowText(LoadUploaderText(IDS_DONE));
   Show({IDC_SUMMARY}, true);
   Show({IDC_VIEW_ALBUM}, IsWebAddress(m_strAlbumLink));
@@ -135,7 +137,7 @@ void CUploadDlg::FillFailures() {
   CClientDC context(*list);
   SelectedObject font(context, list->GetFont());
   int widest = 0;
-  for (const CString& failure : m_owner->m_upload.GetFailures()) {
+  for (const CString& failure : m_owner->GetUpload().GetFailures()) {
     list->SendMessage(LB_ADDSTRING, 0, reinterpret_cast<LPARAM>(failure.c_str()));
     SIZE size = {};
     GetTextExtentPoint32W(context, failure.c_str(), static_cast<int>(failure.size()), &size);
@@ -157,7 +159,7 @@ void CUploadDlg::OnViewAlbum() {
 }
 
 void CUploadDlg::OnCancelUpload() {
-  if (m_owner->m_upload.IsBusy() && !m_owner->AskToCancel()) return;
+  if (m_owner->GetUpload().IsBusy() && !m_owner->AskToCancel()) return;
   m_owner->SendMessage(kStopRequest);
 }
 

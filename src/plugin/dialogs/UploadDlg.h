@@ -6,10 +6,11 @@
 #include "imaging/core/DIBHandle.h"
 #include "plugin/controls/QELProgress.h"
 #include "plugin/dialogs/FacebookDialogBase.h"
+#include "plugin/host/HostContract.h"
 
 class CUploadDlg : public CFacebookDialogBase {
  public:
-  explicit CUploadDlg(CFacebookMainDlg* owner);
+  CUploadDlg(CFacebookMainDlg* owner, const HostCallbacks* host);
 
   // Asks the host for the photo's thumbnail. From the uploading thread.
   void ShowThumbnail(const CString& file);
@@ -42,6 +43,7 @@ class CUploadDlg : public CFacebookDialogBase {
   void DrawThumbnail(const DRAWITEMSTRUCT& item);
   static void DrawThumbnailShadow(HDC context, const CRect& image);
 
+  const HostCallbacks* m_pHost;
   std::mutex m_lock;  // for the thumbnail
   CDIBHandle m_thumbnail;
   SIZE m_thumbnailSize = {0, 0};

@@ -36,7 +36,7 @@ void UploadUtil::BuildQueues() {
   std::deque<UploadFile> ready, conversion;
   int taken = 0;
   for (size_t i = 0; i < m_pItems->size(); ++i) {
-    if (m_taken.contains({m_plan.album.id, i})) {
+    if (m_taken.contains({m_plan.choice.GetTarget().id, i})) {
       ++taken;
       continue;
     }
@@ -60,7 +60,7 @@ void UploadUtil::Start(UploadPlan plan) {
   {
     std::lock_guard guard(m_queueLock);
     m_failures.clear();
-    m_album = m_plan.album;
+    m_album = m_plan.choice.GetTarget();
     m_isAlbumNew = false;
   }
   m_bPause = false;
@@ -237,8 +237,8 @@ void UploadUtil::RequestStop() {
 bool UploadUtil::AskToGoOn() { return SendMessageW(m_dialog, kAskToGoOn, 0, 0) == IDOK; }
 
 bool UploadUtil::PrepareAlbum() {
-  FacebookAlbum album = m_plan.album;
-  if (!m_plan.createAlbum) return !album.id.empty();
+  FacebookAlbum album = m_plan.choice.GetTarget();
+  if (!m_plan.choice.createAlbum) return !album.id.empty();
   if (m_pApi->CreateAlbum(m_plan.token, &album) != kServiceOk) {
     if (!MayGoOn()) return false;
     std::u16string text = LoadUploaderText(IDS_ALBUM_NOT_CREATED);

@@ -10,14 +10,13 @@
 #include <vector>
 
 #include "platform/Types.h"
-#include "plugin/service/IFacebookAPI.h"
+#include "plugin/upload/AlbumChoice.h"
 #include "plugin/upload/UploadFiles.h"
 
 // What a run works with. It stays as it is from StartUpload to the end of both threads.
 struct UploadPlan {
   std::u16string token;
-  bool createAlbum = false;
-  FacebookAlbum album;  // the one to make, or the one that is there
+  AlbumChoice choice;
 };
 
 class UploadUtil : public IFacebookUploadCallback {
