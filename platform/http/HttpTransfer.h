@@ -18,7 +18,7 @@ struct HttpRequestLine {
   std::vector<std::string> headers;
 };
 
-// What servers have agreed on with us before: with it the next connection takes fewer round trips.
+// What servers have agreed on with us before: up to TLS 1.2 it spares the next connection a round trip.
 class TlsSessions {
  public:
   TlsSessions();
