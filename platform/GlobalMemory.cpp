@@ -7,6 +7,7 @@
 #include <unordered_map>
 
 #include "platform/Handles.h"
+#include "platform/PixelBlocks.h"
 
 namespace {
 
@@ -46,7 +47,8 @@ std::shared_ptr<Block> BlockOf(HGLOBAL memory) {
 HGLOBAL GlobalAlloc(UINT flags, size_t bytes) {
   auto block = std::make_shared<Block>();
   size_t room = std::max<size_t>(bytes, 1);
-  block->data = flags & GMEM_ZEROINIT ? std::calloc(room, 1) : std::malloc(room);
+  block->data = platform::AllocateLarge(
+      room, [=] { return flags & GMEM_ZEROINIT ? std::calloc(room, 1) : std::malloc(room); });
   if (!block->data) return platform::Fail<HGLOBAL>(ERROR_NOT_ENOUGH_MEMORY, nullptr);
   block->size = bytes;
   block->handle = flags & GMEM_MOVEABLE ? platform::NewHandle<HGLOBAL>(block) : block->data;
@@ -94,7 +96,9 @@ HGLOBAL GlobalReAlloc(HGLOBAL memory, size_t bytes, UINT flags) {
   if (!block) return nullptr;
   bool fixed = block->handle == block->data;
   bool mayMove = flags & GMEM_MOVEABLE || (!fixed && block->locks == 0);
-  void* data = mayMove ? std::realloc(block->data, std::max<size_t>(bytes, 1)) : nullptr;
+  size_t room = std::max<size_t>(bytes, 1);
+  void* data =
+      mayMove ? platform::AllocateLarge(room, [&] { return std::realloc(block->data, room); }) : nullptr;
   if (!data) return platform::Fail<HGLOBAL>(ERROR_NOT_ENOUGH_MEMORY, nullptr);
   if (flags & GMEM_ZEROINIT && bytes > block->size)
     std::memset(static_cast<BYTE*>(data) + block->size, 0, bytes - block->size);

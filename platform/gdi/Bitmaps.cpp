@@ -1,27 +1,19 @@
 #include "platform/gdi/Bitmaps.h"
 
-#include <sys/mman.h>
-
 #include <algorithm>
+#include <cstdlib>
 #include <cstring>
 
+#include "platform/PixelBlocks.h"
 #include "platform/gdi/Objects.h"
 
 using namespace platform;
 
-// calloc takes large blocks as pages that are clear already. Huge ones cost less to touch.
-static BYTE* AllocateClear(size_t size) {
-  constexpr uintptr_t kHugePage = 2 << 20;
-  auto* block = static_cast<BYTE*>(std::calloc(size, 1));
-  uintptr_t first = (reinterpret_cast<uintptr_t>(block) + kHugePage - 1) & ~(kHugePage - 1);
-  uintptr_t end = (reinterpret_cast<uintptr_t>(block) + size) & ~(kHugePage - 1);
-  if (block && first < end) madvise(reinterpret_cast<void*>(first), end - first, MADV_HUGEPAGE);
-  return block;
-}
-
 std::shared_ptr<Bitmap> platform::NewBitmap(BitmapShape shape) {
   auto bitmap = std::make_shared<Bitmap>();
-  bitmap->pixels.reset(AllocateClear(static_cast<size_t>(shape.height * shape.RowBytes())));
+  auto size = static_cast<size_t>(shape.height * shape.RowBytes());
+  // calloc takes large blocks as pages that are clear already.
+  bitmap->pixels.reset(static_cast<BYTE*>(AllocateLarge(size, [size] { return std::calloc(size, 1); })));
   if (!bitmap->pixels) return nullptr;
   bitmap->shape = std::move(shape);
   bitmap->surface = bitmap->shape.SurfaceAt(bitmap->pixels.get());

@@ -40,7 +40,7 @@ CDIB::~CDIB() {
   } else if (m_hBitmap) {
     if (m_ownsMemory && !m_parent) DeleteObject(m_hBitmap);
   } else if (m_ownsMemory && !m_parent) {
-    delete[] m_bits;
+    platform::DeletePixels(m_bits);
   }
 }
 

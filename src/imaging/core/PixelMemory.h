@@ -1,13 +1,20 @@
-// Where the pixels of all images come from.
+// Where the pixels of all images come from, and where they go.
 #pragma once
 
 #include <cstddef>
 #include <memory>
 
+#include "platform/PixelBlocks.h"
 #include "platform/Types.h"
 
-// A block for pixels: aligned to 16 bytes, not cleared, freed with delete[]. Large ones ask for huge pages,
-// since touching fresh memory page by page costs more than most conversions. Null when there is no memory.
-BYTE* AllocatePixels(size_t size);
+// A block for pixels: aligned to 16 bytes and not cleared. Null when there is no memory. It is one of new[],
+// and may be freed with delete[] as well.
+inline BYTE* AllocatePixels(size_t size) {
+  static_assert(__STDCPP_DEFAULT_NEW_ALIGNMENT__ >= 16, "rows of 32-bit pixels start at 16 bytes");
+  return platform::NewPixels(size);
+}
 
-using PixelBlock = std::unique_ptr<BYTE[]>;
+struct PixelsDeleter {
+  void operator()(BYTE* block) const { platform::DeletePixels(block); }
+};
+using PixelBlock = std::unique_ptr<BYTE[], PixelsDeleter>;
