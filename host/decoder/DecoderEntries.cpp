@@ -1,4 +1,5 @@
 // What the module's decoder face exports.
+#include <algorithm>
 #include <cstring>
 #include <new>
 #include <stdexcept>
@@ -16,6 +17,9 @@ struct OpenImage {
   const Format* format = nullptr;
   std::string content;  // of a file that came by its name alone
   std::unique_ptr<CPictureFile> file;
+  // Of a page that is asked for in steps.
+  std::unique_ptr<CRowReader> rows;
+  DWORD page = 0, rowsDone = 0;
 };
 
 // The one place where failures become numbers.
@@ -150,6 +154,49 @@ ENTRY IDP_PageDecode(void* image, const IDP_DecodeParamsS* params, IDP_DecodeRes
     GetFile(image, params->page).Decode(params->page, writer);
     writer.Finish(*result);
   });
+}
+
+ENTRY IDP_PageDecodeStart(void* image, const IDP_DecodeParamsS* params, IDP_DecodeStartInfoS* start) {
+  constexpr DWORD kDeep = 0x02;
+  return Answer([&] {
+    CPictureFile& file = GetFile(image, params->page);
+    auto& open = *static_cast<OpenImage*>(image);
+    open.rows = params->flags & kDeep ? nullptr : file.ReadRows(params->page, params->width, params->height);
+    if (!open.rows) throw CFailure{CFailure::NotInSteps};
+    open.page = params->page;
+    open.rowsDone = 0;
+    const PageShape& shape = open.rows->GetShape();
+    *start = {.flags = IDP_ROWS_DOWN,
+              .width = static_cast<int32_t>(shape.width),
+              .height = static_cast<int32_t>(shape.height),
+              .bits = GetBits(shape.layout),
+              .colorCount = static_cast<int32_t>(shape.colors.size())};
+    std::copy(shape.colors.begin(), shape.colors.end(), start->colors);
+  });
+}
+
+ENTRY IDP_PageDecodeStep(void* image, IDP_DecodeStepS* step) {
+  return Answer([&] {
+    auto& open = *static_cast<OpenImage*>(image);
+    // A failure ends the steps.
+    std::unique_ptr<CRowReader> rows = std::move(open.rows);
+    if (!rows || open.rowsDone == rows->GetShape().height) throw CFailure{CFailure::NotInSteps};
+    const auto width = static_cast<int32_t>(rows->GetShape().width);
+    const auto height = static_cast<int32_t>(rows->GetShape().height);
+    const auto row = static_cast<int32_t>(open.rowsDone++);
+    *step = {.area = {0, row, width, row + 1},
+             .pixels = rows->ReadRow(),
+             .done = row + 1,
+             .total = height,
+             .allDone = static_cast<int32_t>(open.page) * height + row + 1,
+             .allTotal = static_cast<int32_t>(open.file->CountPages()) * height};
+    open.rows = std::move(rows);
+  });
+}
+
+ENTRY IDP_PageDecodeStop(void* image) {
+  static_cast<OpenImage*>(image)->rows.reset();
+  return 0;
 }
 
 ENTRY IDP_GetMetadataList(void* image, DWORD page, DWORD, uint64_t, MD_MetadataList* list) {

@@ -3,6 +3,7 @@
 
 struct CFailure {
   enum Code {
+    NotInSteps = -8,
     NoSuchPage = -9,
     Cancelled = -11,
     // The module's own numbers; IDP_GetError and IEP_GetError word them.

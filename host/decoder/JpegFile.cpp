@@ -65,6 +65,44 @@ PageShape GetShapeOf(const jpeg_decompress_struct& info, DWORD width, DWORD heig
   return shape;
 }
 
+class CJpegRows : public CRowReader {
+ public:
+  CJpegRows(Bytes file, DWORD width, DWORD height);
+
+  const BYTE* ReadRow() override;
+
+ private:
+  CDecompressor m_info;
+  std::vector<BYTE> m_row, m_bgr;
+};
+
+CJpegRows::CJpegRows(Bytes file, DWORD width, DWORD height) : m_info(file) {
+  // The library can leave out detail while it decodes, which is much faster than to scale afterwards.
+  auto isLargeEnough = [&](DWORD part) {
+    return (m_info.image_width + part - 1) / part >= width &&
+           (m_info.image_height + part - 1) / part >= height;
+  };
+  if (width && height) {
+    while (m_info.scale_denom < 8 && isLargeEnough(m_info.scale_denom * 2)) m_info.scale_denom *= 2;
+  }
+  CheckSize(GetShapeOf(m_info, m_info.image_width, m_info.image_height), file.size());
+  m_info.out_color_space = m_info.num_components == 1 ? JCS_GRAYSCALE
+                           : IsInkColors(m_info)      ? JCS_CMYK
+                                                      : JCS_EXT_BGR;
+  jpeg_start_decompress(&m_info);
+  m_shape = GetShapeOf(m_info, m_info.output_width, m_info.output_height);
+  m_row.resize(size_t{m_info.output_width} * m_info.output_components);
+  if (IsInkColors(m_info)) m_bgr.resize(size_t{m_info.output_width} * 3);
+}
+
+const BYTE* CJpegRows::ReadRow() {
+  JSAMPROW row = m_row.data();
+  jpeg_read_scanlines(&m_info, &row, 1);
+  if (m_bgr.empty()) return row;
+  InkToBgr(row, m_info.saw_Adobe_marker, m_info.output_width, m_bgr.data());
+  return m_bgr.data();
+}
+
 class CJpegFile : public CPictureFile {
  public:
   explicit CJpegFile(Bytes file) : m_file(file) {
@@ -74,6 +112,9 @@ class CJpegFile : public CPictureFile {
 
   PageShape GetShape(DWORD) override { return m_shape; }
   void Decode(DWORD page, CPageWriter& writer) override;
+  std::unique_ptr<CRowReader> ReadRows(DWORD, DWORD width, DWORD height) override {
+    return std::make_unique<CJpegRows>(m_file, width, height);
+  }
   MetadataBlocks FindMetadata(DWORD page) const override;
   std::vector<BYTE> ReadColorProfile(DWORD) const override;
 
@@ -83,28 +124,9 @@ class CJpegFile : public CPictureFile {
 };
 
 void CJpegFile::Decode(DWORD, CPageWriter& writer) {
-  CDecompressor info(m_file);
-  info.out_color_space = m_shape.samples == 1 ? JCS_GRAYSCALE : IsInkColors(info) ? JCS_CMYK : JCS_EXT_BGR;
-
-  // The library can leave out detail while it decodes, which is much faster than to scale afterwards.
-  auto isLargeEnough = [&](DWORD part) {
-    return (m_shape.width + part - 1) / part >= writer.GetWantedWidth() &&
-           (m_shape.height + part - 1) / part >= writer.GetWantedHeight();
-  };
-  if (writer.GetWantedWidth() && writer.GetWantedHeight()) {
-    while (info.scale_denom < 8 && isLargeEnough(info.scale_denom * 2)) info.scale_denom *= 2;
-  }
-
-  CheckSize(m_shape, m_file.size());
-  jpeg_start_decompress(&info);
-  writer.Start(GetShapeOf(info, info.output_width, info.output_height));
-  std::vector<BYTE> row(size_t{info.output_width} * info.output_components), bgr;
-  if (IsInkColors(info)) bgr.resize(size_t{info.output_width} * 3);
-  for (JSAMPROW pointer = row.data(); info.output_scanline < info.output_height;) {
-    jpeg_read_scanlines(&info, &pointer, 1);
-    if (!bgr.empty()) InkToBgr(row.data(), info.saw_Adobe_marker, info.output_width, bgr.data());
-    writer.Put(info.output_scanline - 1, bgr.empty() ? row.data() : bgr.data());
-  }
+  CJpegRows rows(m_file, writer.GetWantedWidth(), writer.GetWantedHeight());
+  writer.Start(rows.GetShape());
+  for (DWORD y = 0; y < rows.GetShape().height; ++y) writer.Put(y, rows.ReadRow());
 }
 
 std::vector<BYTE> CJpegFile::ReadColorProfile(DWORD) const {

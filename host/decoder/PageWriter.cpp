@@ -12,18 +12,6 @@ constexpr uint64_t kMostPixels = 1 << 29;
 constexpr DWORD kCompressionGrey16 = 1000, kCompressionWide = 1001;
 constexpr uint64_t kFlagPremultiplied = 0x10;
 
-int GetBits(Layout layout) {
-  switch (layout) {
-    case Layout::Index1: return 1;
-    case Layout::Index4: return 4;
-    case Layout::Index8: return 8;
-    case Layout::Grey16: return 16;
-    case Layout::Bgr24: return 24;
-    case Layout::Bgra32: return 32;
-    default: return 64;
-  }
-}
-
 bool IsIndexed(Layout layout) { return GetBits(layout) <= 8; }
 bool HasAlpha(Layout layout) { return GetBits(layout) >= 32; }
 
@@ -84,6 +72,18 @@ void StoreRow(const uint16_t* wide, const PageShape& shape, Layout target, BYTE*
 }
 
 }  // namespace
+
+int GetBits(Layout layout) {
+  switch (layout) {
+    case Layout::Index1: return 1;
+    case Layout::Index4: return 4;
+    case Layout::Index8: return 8;
+    case Layout::Grey16: return 16;
+    case Layout::Bgr24: return 24;
+    case Layout::Bgra32: return 32;
+    default: return 64;
+  }
+}
 
 bool PageShape::IsGrey() const {
   if (layout == Layout::Grey16) return true;

@@ -20,6 +20,8 @@ enum class Layout {
   Rgba64,
 };
 
+int GetBits(Layout layout);  // of a pixel
+
 struct PageShape {
   DWORD width = 0, height = 0;
   DWORD bits = 8, samples = 3;  // as the file has them

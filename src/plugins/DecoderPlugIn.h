@@ -11,8 +11,9 @@
 inline constexpr PlugInEntry<void*, IDP_ImageInfoS*> IDP_GetImageInfo{"IDP_GetImageInfo"};
 inline constexpr PlugInEntry<void*, DWORD, IDP_PageInfoS*> IDP_GetPageInfo{"IDP_GetPageInfo"};
 inline constexpr PlugInEntry<void*, IDP_DecodeParamsS*, IDP_DecodeResultS*> IDP_PageDecode{"IDP_PageDecode"};
-inline constexpr PlugInEntry<void*, IDP_DecodeParamsS*, void*> IDP_PageDecodeStart{"IDP_PageDecodeStart"};
-inline constexpr PlugInEntry<void*, void*> IDP_PageDecodeStep{"IDP_PageDecodeStep"};
+inline constexpr PlugInEntry<void*, IDP_DecodeParamsS*, IDP_DecodeStartInfoS*> IDP_PageDecodeStart{
+    "IDP_PageDecodeStart"};
+inline constexpr PlugInEntry<void*, IDP_DecodeStepS*> IDP_PageDecodeStep{"IDP_PageDecodeStep"};
 inline constexpr PlugInEntry<void*> IDP_PageDecodeStop{"IDP_PageDecodeStop"};
 inline constexpr PlugInEntry<void*, DWORD, DWORD, uint64_t, MD_MetadataList*> IDP_GetMetadataList{
     "IDP_GetMetadataList"};

@@ -7,6 +7,7 @@
 #include "metadata/MetadataSets.h"
 #include "platform/GlobalMemory.h"
 #include "platform/gdi/DeviceContexts.h"
+#include "plugins/PageDecode.h"
 #include "plugins/PageImages.h"
 #include "plugins/PlugInManager.h"
 
@@ -93,6 +94,9 @@ int IImage::Open() {
 }
 
 void IImage::Close() {
+  // A page keeps what it shows.
+  if (m_decode) PassDecodedPage(*GetPage(m_currentPage));
+  m_decode.reset();
   if (m_image) m_decoder->CloseImage(m_image);
   m_image = nullptr;
   if (m_source) m_source->Close();
@@ -178,6 +182,7 @@ void IImage::FreePageImages(int index) {
 
 bool IImage::AttachImage(CDIBHandle image, const SIZE* size) {
   if (!image) return false;
+  if (m_decode) Close();
   if (m_pages.empty()) {
     m_pages.push_back(std::make_unique<Page>());
     m_currentPage = 0;

@@ -2,6 +2,7 @@
 // and what is written about them.
 #pragma once
 
+#include <atomic>
 #include <memory>
 #include <string>
 #include <vector>
@@ -13,6 +14,8 @@
 #include "plugins/PlugInRecords.h"
 
 class ID_PlugIn;
+class PageDecodeState;
+struct IImageDecodeRequest;
 
 // Pages count from 0; any negative number stands for the current one. What is answered as a pointer belongs
 // to the image. One thread at a time uses it.
@@ -93,6 +96,26 @@ class IImage {
   void FreePageImages(int page = -1);
   // Makes this the one page of an image in memory, whose full size may be another.
   bool AttachImage(CDIBHandle image, const SIZE* size = nullptr);
+
+  // Decodes the current page, or all. What is left open by others must be closed first.
+  bool Decode(const IImageDecodeRequest& request);
+
+  // The same while the user watches: the page's display image is there from the start and fills with every
+  // step. Of all pages, those from the current one on follow each other.
+  bool DecodeStart(const IImageDecodeRequest& request);
+  // Takes so many lines from the decoder. `count` and `rects`, which has room for each line, tell what has
+  // changed; both may be null. True when the page is complete, or nothing went wrong.
+  bool DecodeStep(int budget, int* count = nullptr, RECT* rects = nullptr);
+  // Ends the decode, complete or not. A page that isn't stays, but doesn't count as decoded when it is
+  // dropped.
+  int DecodeStop(bool dropPartial);
+  bool IsDecoding() const { return m_decode != nullptr; }
+  // Any thread may ask for these two: 0 to 10000, which only a decode that is complete leaves.
+  int GetDecodeProgress() const { return m_decodeProgress; }
+  bool IsDecodeComplete() const { return m_decodeProgress == 10000; }
+  RECT GetUpdatedRect() const;  // how much of the page is filled
+  DWORD GetDecodeTime() const;  // of the last decode, in milliseconds
+  int GetDecodeKind() const { return m_decodeKind; }
 
   int GetLastResult() const { return m_lastResult; }
   DWORD GetOpenFlags() const { return m_openFlags; }
@@ -218,6 +241,14 @@ class IImage {
   Set* GetSet(int page, std::unique_ptr<Set> Page::*set, int kindCount);
   bool HasKind(const GUID& kind);
 
+  bool OpenToDecode(const IImageDecodeRequest& request);
+  int BeginPage(int page, const IImageDecodeRequest& request);
+  int BeginPageDecodeInSteps(int page);
+  void BeginNextPage();
+  void ShowDecodedPage(Page& page);
+  void PassDecodedPage(Page& page);
+  void EndDecode();
+
   std::unique_ptr<ImageSource> m_ownSource;
   ImageSource* m_source = nullptr;
   bool m_isIntelByteOrder = true;
@@ -235,6 +266,13 @@ class IImage {
   bool m_isPageCountFinal = false;
   SIZE m_developedSize{}, m_decoderSize{};
   bool m_appliesDevelopedSize = true;
+
+  std::unique_ptr<PageDecodeState> m_decode;  // of a page on its way
+  std::unique_ptr<IImageDecodeRequest> m_decodeRequest;
+  bool m_isPagePassed = false;  // the page owns what the state has made
+  DWORD m_decodeStart = 0, m_decodeTime = 0;
+  int m_decodeKind = -1;
+  std::atomic<int> m_decodeProgress = 0;
 
   std::u16string m_primaryText, m_secondaryText, m_colorProfilePath;
 

@@ -5,6 +5,7 @@
 #pragma once
 
 #include "imaging/core/Progress.h"
+#include "platform/gdi/BitmapHeaders.h"
 #include "platform/gdi/Metafiles.h"
 
 class MD_MetadataList;
@@ -121,6 +122,31 @@ struct IDP_DecodeResultS {
   void* raw;
 };
 static_assert(sizeof(IDP_DecodeResultS) == 48);
+
+// In which order a page's pixels come when they come in steps: rows from the top or from the bottom, columns
+// from the left or from the right, or rows that tell their place. Further flags are those of
+// IDP_DecodeResultS, shifted up by 8.
+inline constexpr DWORD IDP_ROWS_DOWN = 0x01, IDP_ROWS_UP = 0x02, IDP_COLUMNS_RIGHT = 0x04,
+                       IDP_COLUMNS_LEFT = 0x08, IDP_SINGLE_ROWS = 0x10;
+
+struct IDP_DecodeStartInfoS {
+  DWORD flags;
+  BYTE unread[16];
+  int32_t width, height, bits;  // of what is delivered
+  int32_t colorCount;
+  RGBQUAD colors[256];
+};
+static_assert(sizeof(IDP_DecodeStartInfoS) == 1060);
+
+struct IDP_DecodeStepS {
+  int32_t result;  // negative for a failure
+  RECT area;       // one row or column of what is delivered
+  BYTE unread[4];
+  const void* pixels;
+  // Both pairs tell how far the work has come: of this page, and of all the file's pages.
+  int32_t done, total, allDone, allTotal;
+};
+static_assert(sizeof(IDP_DecodeStepS) == 48);
 
 struct IDP_ColorProfileRequestS {
   DWORD flags;

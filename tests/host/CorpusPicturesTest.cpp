@@ -1,8 +1,10 @@
-// Pictures of others, beside what their makers say is in them.
+// Pictures of others, opened as all photos are, beside what their makers say is in them.
+#include <cstring>
 #include <fstream>
 
 #include "StandardDecoderTest.h"
-#include "imaging/core/ConvertDIB.h"
+#include "plugins/Image.h"
+#include "plugins/PageDecode.h"
 
 namespace {
 
@@ -13,14 +15,40 @@ class CorpusPictures : public StandardDecoderTest {
   void SetUp() override {
     if (!exists(kCorpus)) GTEST_SKIP() << "no sample files";
   }
-
-  CDIBHandle Decode(const std::filesystem::path& file, DWORD flags) {
-    CPicture picture(manager, file.filename(), tests::ReadText(file));
-    return picture ? picture.Decode({.flags = flags}) : CDIBHandle();
-  }
 };
 
-// Red, green, blue and alpha of all pixels, from the top down.
+std::u16string DrivePath(const std::filesystem::path& file) {
+  std::u16string path = u"C:" + platform::Utf16(canonical(file).string());
+  std::replace(path.begin(), path.end(), u'/', u'\\');
+  return path;
+}
+
+// Red, green, blue and alpha of all pixels, from the top down, as deep as the image is.
+std::vector<int> ReadSamples(const CDIB& image) {
+  std::vector<int> samples;
+  for (int y = 0; y < image.GetHeight(); ++y) {
+    const BYTE* row = image.GetRow(image.GetHeight() - 1 - y);
+    for (int x = 0; x < image.GetWidth(); ++x) {
+      WORD deep[4] = {0, 0, 0, 0xFFFF};
+      BYTE pixel[4];
+      switch (image.GetPixelFormat()) {
+        case kFormat64:
+          std::memcpy(deep, row + 8 * x, 8);
+          samples.insert(samples.end(), deep, deep + 4);
+          break;
+        case kFormatGrey16:
+          std::memcpy(deep, row + 2 * x, 2);
+          samples.insert(samples.end(), {deep[0], deep[0], deep[0], deep[3]});
+          break;
+        default:
+          image.GetPixelBGRA(pixel, x, y);
+          samples.insert(samples.end(), {pixel[2], pixel[1], pixel[0], pixel[3]});
+      }
+    }
+  }
+  return samples;
+}
+
 std::vector<int> ReadJson(const std::filesystem::path& file) {
   std::string text = tests::ReadText(file);
   std::replace_if(
@@ -34,74 +62,82 @@ TEST_F(CorpusPictures, PngFilesAgreeWithTheirLists) {
   for (auto& entry : std::filesystem::directory_iterator(kCorpus / "pngsuite/png")) {
     std::string name = entry.path().stem();
     SCOPED_TRACE(name);
-    CDIBHandle dib = Decode(entry.path(), 0x04);
-    bool isBroken = name[0] == 'x';
-    ASSERT_EQ(!dib, isBroken);
-    if (isBroken) continue;
-
-    std::vector<int> expected = ReadJson(kCorpus / "pngsuite/json" / (name + ".json"));
-    bool isDeep = name.ends_with("16");
-    if (isDeep) std::for_each(expected.begin(), expected.end(), [](int& value) { value /= 257; });
-    ASSERT_EQ(expected.size(), size_t{4} * dib->GetWidth() * dib->GetHeight());
-    int worst = 0;
-    for (int i = 0; i < dib->GetWidth() * dib->GetHeight(); ++i) {
-      BYTE pixel[4];
-      dib->GetPixelBGRA(pixel, i % dib->GetWidth(), i / dib->GetWidth());
-      std::swap(pixel[0], pixel[2]);
-      for (int part = 0; part < 4; ++part)
-        worst = std::max(worst, std::abs(pixel[part] - expected[4 * i + part]));
+    const bool isDeep = name.ends_with("16");
+    IImage image(DrivePath(entry.path()).c_str());
+    const bool isDecoded = image.Decode({.keepAlpha = !isDeep, .deep = isDeep});
+    ASSERT_EQ(isDecoded, name[0] != 'x');
+    if (!isDecoded) {
+      EXPECT_LT(image.GetLastResult(), 0);
+      EXPECT_NE(platform::Utf8(image.GetErrorText()), "未知错误。");
+      continue;
     }
-    EXPECT_LE(worst, isDeep ? 1 : 0);
+    EXPECT_TRUE(ReadSamples(*image.GetPageBestImage(0)) ==
+                ReadJson(kCorpus / "pngsuite/json" / (name + ".json")));
     ++compared;
   }
-  EXPECT_GT(compared, 150);
+  EXPECT_EQ(compared, 161);
 }
 
-// The samples of a portable pixmap, from the top down.
+// The pixels of a portable map as ReadSamples has them.
 std::vector<int> ReadPixmap(const std::filesystem::path& file) {
   std::ifstream in(file, std::ios::binary);
   std::vector<int> header;
-  std::string line;
-  std::getline(in, line);
-  while (header.size() < 3 && std::getline(in, line)) {
+  std::string kind, line;
+  std::getline(in, kind);
+  const bool isBitmap = kind == "P4";
+  while (header.size() < (isBitmap ? 2 : 3) && std::getline(in, line)) {
     std::istringstream numbers(line[0] == '#' ? "" : line);
     header.insert(header.end(), std::istream_iterator<int>(numbers), {});
   }
+  if (isBitmap) header.push_back(255);
   std::vector<int> samples;
-  for (int byte; (byte = in.get()) != EOF;) samples.push_back(header[2] > 255 ? byte << 8 | in.get() : byte);
+  for (int i = 0, byte = 0; i < header[0] * header[1]; ++i) {
+    const int column = i % header[0];
+    if (isBitmap) {
+      if (column % 8 == 0) byte = in.get();
+      samples.insert(samples.end(), 3, byte >> (7 - column % 8) & 1 ? 0 : 255);
+    } else {
+      auto read = [&] { return header[2] > 255 ? in.get() << 8 | in.get() : in.get(); };
+      if (kind == "P5") samples.insert(samples.end(), 3, read());
+      for (int part = 0; kind == "P6" && part < 3; ++part) samples.push_back(read());
+    }
+    samples.push_back(header[2]);
+  }
   return samples;
 }
 
 TEST_F(CorpusPictures, TiffFilesAgreeWithTheirPixmaps) {
   struct {
     const char *name, *pixmap;
-    DIBPixelFormat format;  // that holds the samples as the pixmap does, but for their order
-    int order[3];
-  } rows[] = {
-      {"minisblack-1c-8b", "minisblack-1c-8b.pgm", kFormatGrey8, {0}},
-      {"rgb-3c-8b", "rgb-3c-8b.ppm", kFormat24, {2, 1, 0}},
-      {"rgb-3c-16b", "rgb-3c-16b.ppm", kFormat64, {0, 1, 2}},
-  };
+  } rows[] = {{"miniswhite-1c-1b", "miniswhite-1c-1b.pbm"},
+              {"minisblack-1c-8b", "minisblack-1c-8b.pgm"},
+              {"rgb-3c-8b", "rgb-3c-8b.ppm"},
+              {"rgb-3c-16b", "rgb-3c-16b.ppm"}};
   for (auto& r : rows) {
     SCOPED_TRACE(r.name);
-    CDIBHandle dib =
-        Decode(kCorpus / "tiff" / (std::string(r.name) + ".tiff"), r.format == kFormat64 ? 0x02 : 0);
-    ASSERT_TRUE(dib);
-    ASSERT_EQ(dib->GetPixelFormat(), r.format);
-    std::vector<int> expected = ReadPixmap(kCorpus / "tiff" / r.pixmap), delivered;
-    int parts = r.format == kFormatGrey8 ? 1 : 3;
-    for (int y = dib->GetHeight() - 1; y >= 0; --y) {
-      for (int x = 0; x < dib->GetWidth(); ++x) {
-        for (int part = 0; part < parts; ++part) {
-          const BYTE* row = dib->GetRow(y);
-          delivered.push_back(r.format == kFormat64
-                                  ? reinterpret_cast<const uint16_t*>(row)[4 * x + r.order[part]]
-                                  : row[parts * x + r.order[part]]);
-        }
-      }
-    }
-    EXPECT_TRUE(delivered == expected);
+    const bool isDeep = std::string(r.name).ends_with("16b");
+    IImage image(DrivePath(kCorpus / "tiff" / (std::string(r.name) + ".tiff")).c_str());
+    ASSERT_TRUE(image.Decode({.deep = isDeep}));
+    EXPECT_TRUE(ReadSamples(*image.GetPageBestImage(0)) == ReadPixmap(kCorpus / "tiff" / r.pixmap));
   }
+}
+
+TEST_F(CorpusPictures, JpegFilesDecodeAtOnceAndInSteps) {
+  int decoded = 0;
+  for (auto& entry : std::filesystem::recursive_directory_iterator(kCorpus)) {
+    std::string extension = entry.path().extension();
+    std::transform(extension.begin(), extension.end(), extension.begin(), ::tolower);
+    if (extension != ".jpg" && extension != ".jpeg") continue;
+    SCOPED_TRACE(entry.path());
+    IImage image(DrivePath(entry.path()).c_str());
+    ASSERT_TRUE(image.Decode({})) << platform::Utf8(image.GetErrorText());
+    std::vector<int> whole = ReadSamples(*image.GetPageDisplayImage(0));
+    ASSERT_TRUE(image.DecodeStart({}));
+    while (!image.IsDecodeComplete()) ASSERT_TRUE(image.DecodeStep(1000));
+    EXPECT_TRUE(ReadSamples(*image.GetPageDisplayImage(0)) == whole);
+    ++decoded;
+  }
+  EXPECT_GT(decoded, 100);
 }
 
 }  // namespace
