@@ -2,7 +2,7 @@
 #include <algorithm>
 
 #include "imaging/core/DIB.h"
-#include "platform/Time.h"
+#include "platform/system/Time.h"
 #include "plugins/Image.h"
 #include "plugins/PageDecode.h"
 

@@ -4,7 +4,7 @@
 #include <new>
 
 #include "imaging/core/ConvertDIB.h"
-#include "platform/Numbers.h"
+#include "platform/text/Numbers.h"
 #include "plugins/PageLines.h"
 
 namespace {

@@ -8,8 +8,8 @@
 #include "imaging/core/LogicalPalette.h"
 #include "imaging/core/ReduceColors.h"
 #include "imaging/core/RowOps.h"
-#include "platform/Numbers.h"
 #include "platform/gdi/DeviceContexts.h"
+#include "platform/text/Numbers.h"
 #include "plugins/PageImages.h"
 
 namespace {

@@ -7,7 +7,7 @@
 
 #include "imaging/core/ColorReducer.h"
 #include "imaging/core/GammaTable.h"
-#include "imaging/core/LineScaler.h"
+#include "imaging/scaling/LineScaler.h"
 #include "plugins/LinePlacement.h"
 #include "plugins/PageDecode.h"
 #include "plugins/PaletteMapping.h"
