@@ -48,6 +48,7 @@ CPageLines::CPageLines(const Plan& plan)
 }
 
 int CPageLines::Begin(const Plan& plan, DecodedPage& page) {
+  if (m_source.cx > INT32_MAX / 4) return kFailed;  // no image has such lines
   const IImageDecodeRequest& request = plan.request;
   const SIZE lines = {m_placement.GetLineLength(), m_placement.GetLineCount()};
   const bool isGrey = plan.isGrey && m_bits <= 8;
