@@ -1,5 +1,6 @@
 #include <cmath>
 
+#include "filters/edges/ConvolutionKernels.h"
 #include "filters/framework/AngledLines.h"
 #include "filters/framework/ImageFilter.h"
 #include "filters/framework/params/ArtisticParams.h"
@@ -161,6 +162,39 @@ TEST_F(FilterCaches, AngledLinesAreKeptForTheirAngle) {
   for (int bits : {24, 32, 24}) {
     EXPECT_TRUE(filter.Run(MakePattern({.width = 5 + bits, .height = 9, .bits = bits}), &params));
   }
+}
+
+TEST_F(FilterCaches, OtherFiltersResultsAreKeptWhileTheSettingsStay) {
+  CLook filter([](CLook& self, const CDIB& source) {
+    SCOPED_TRACE(source.GetPixelFormat());
+    ConvolutionKernel kernel;
+    GetConvolutionKernel(&kernel, 3);
+    const struct {
+      const char* name;
+      std::function<CDIBHandle(const Progress&)> get, getOther;
+    } rows[] = {
+        {"blurred", [&](auto& p) { return self.GetBlurred(2, true, p); },
+         [&](auto& p) { return self.GetBlurred(3, true, p); }},
+        {"in other colours", [&](auto& p) { return self.GetHSLAdjusted(10, 0, 0, p); },
+         [&](auto& p) { return self.GetHSLAdjusted(0, 10, 0, p); }},
+        {"convolved", [&](auto& p) { return self.GetConvolved(kernel, p); },
+         [&](auto& p) {
+           ConvolutionKernel another = kernel;
+           ++another.nIndex;
+           return self.GetConvolved(another, p);
+         }},
+        {"slopes", [&](auto& p) { return self.GetSobel(p); }, {}},
+    };
+    for (auto& row : rows) {
+      Listener stop{.stopAfter = 1};
+      EXPECT_FALSE(row.get(stop)) << row.name;
+      CDIBHandle first = row.get({});
+      ASSERT_TRUE(first) << row.name;
+      EXPECT_TRUE(row.get({}) == first) << row.name;
+      EXPECT_TRUE(!row.getOther || row.getOther({}) != first) << row.name;
+    }
+  });
+  for (int bits : {8, 24, 64}) filter.Run(MakePattern({.width = 21, .height = 15, .bits = bits}), &params);
 }
 
 }  // namespace

@@ -1,8 +1,14 @@
 // What a filter has had made of its source, kept for as long as it asks for the same again.
+#include <array>
 #include <cmath>
 
+#include "filters/blur/GaussianBlur.h"
+#include "filters/edges/Convolve.h"
+#include "filters/edges/Sobel.h"
 #include "filters/framework/AngledLines.h"
 #include "filters/framework/ImageFilter.h"
+#include "filters/tone/HSL.h"
+#include "imaging/core/ConvertDIB.h"
 #include "imaging/core/HSL.h"
 #include "imaging/core/ParallelRows.h"
 #include "imaging/core/Pixels.h"
@@ -35,6 +41,22 @@ class CFilterResultCache {
   DIBPixelFormat m_format = kFormatNone;
   Key m_key = {};
 };
+
+struct RadiusKey {
+  float radius = 0;
+  bool operator==(const RadiusKey& other) const {
+    return std::abs(static_cast<double>(radius - other.radius)) < 0.00001;
+  }
+};
+
+template <class Filter, class Params>
+CDIBHandle RunOn(const CDIBHandle& source, Params params, const Progress& progress) {
+  params.m_pfnProgress = progress.callback;
+  params.m_pProgressContext = progress.context;
+  params.m_dProgressStart = progress.start;
+  params.m_dProgressEnd = progress.end;
+  return Filter().Run(source, &params);
+}
 
 PixelBlock MakeHSLPlane(const CDIB& source, const Progress& progress) {
   PixelBlock plane;
@@ -72,6 +94,10 @@ PixelBlock MakeDistances(int side, int height, const Progress& progress) {
 }  // namespace
 
 struct CImageFilter::Caches {
+  CFilterResultCache<CDIBHandle, RadiusKey> blurred;
+  CFilterResultCache<CDIBHandle, std::array<int, 3>> hslAdjusted;
+  CFilterResultCache<CDIBHandle> sobel;
+  CFilterResultCache<CDIBHandle, int> convolved;
   CFilterResultCache<PixelBlock> hslPlane;
   CFilterResultCache<std::unique_ptr<CAngledLines>, int> angledLines;
   CFilterResultCache<PixelBlock> distances;
@@ -96,6 +122,37 @@ const float* CImageFilter::GetHSLPlane(const Progress& progress) {
   if (!m_dibSource) return nullptr;
   auto make = [&] { return MakeHSLPlane(*m_dibSource, progress); };
   return reinterpret_cast<const float*>(GetCaches().hslPlane.Get(*m_dibSource, make).get());
+}
+
+CDIBHandle CImageFilter::GetBlurred(float radius, bool integerRadius, const Progress& progress,
+                                    const CDIBHandle& other) {
+  const CDIBHandle& source = other ? other : m_dibSource;
+  if (!source) return {};
+  CGaussianBlurParams params({.m_fRadius = radius, .m_bIntegerRadius = integerRadius});
+  auto make = [&] { return RunOn<CGaussianBlur>(source, params, progress); };
+  return GetCaches().blurred.Get(*source, make, {radius});
+}
+
+CDIBHandle CImageFilter::GetHSLAdjusted(int hue, int saturation, int lightness, const Progress& progress) {
+  if (!m_dibSource) return {};
+  CHSLParams params({hue, saturation, lightness});
+  auto make = [&] { return RunOn<CHSL>(m_dibSource, params, progress); };
+  return GetCaches().hslAdjusted.Get(*m_dibSource, make, {hue, saturation, lightness});
+}
+
+CDIBHandle CImageFilter::GetSobel(const Progress& progress) {
+  if (!m_dibSource) return {};
+  return GetCaches().sobel.Get(*m_dibSource,
+                               [&] { return RunOn<CSobel>(m_dibSource, CSobelParams(), progress); });
+}
+
+CDIBHandle CImageFilter::GetConvolved(const ConvolutionKernel& kernel, const Progress& progress) {
+  if (!m_dibSource) return {};
+  auto make = [&] {
+    CDIBHandle result = RunOn<CConvolve>(m_dibSource, CConvolveParams(kernel), progress);
+    return result ? ConvertDIBToFormat(result, kFormatGrey8) : result;
+  };
+  return GetCaches().convolved.Get(*m_dibSource, make, kernel.nIndex);
 }
 
 const CAngledLines* CImageFilter::GetAngledLines(int angle) {

@@ -16,6 +16,7 @@ enum FilterAlphaMode : int {
 };
 
 class CAngledLines;
+struct ConvolutionKernel;
 struct FilterStripJob;
 
 class CImageFilter {
@@ -44,6 +45,13 @@ class CImageFilter {
 
   // Hue, saturation and lightness of each pixel, rows in memory order; for 24, 32 and 64 bits.
   const float* GetHSLPlane(const Progress& progress = {});
+  // The source after another filter: blurred (any other image as well), in other colours, as its slopes, and
+  // as the greys of a convolution, whose kernel is known by its number.
+  CDIBHandle GetBlurred(float radius, bool integerRadius, const Progress& progress = {},
+                        const CDIBHandle& other = {});
+  CDIBHandle GetHSLAdjusted(int hue, int saturation, int lightness, const Progress& progress = {});
+  CDIBHandle GetSobel(const Progress& progress = {});
+  CDIBHandle GetConvolved(const ConvolutionKernel& kernel, const Progress& progress = {});
   const CAngledLines* GetAngledLines(int angle);
   // The distances from 0, 0 to the points of a row; there are as many as the diagonal has pixels, and so many
   // rows. Of the current source unless another one is given.
