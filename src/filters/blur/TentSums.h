@@ -2,7 +2,9 @@
 #pragma once
 
 #include <algorithm>
+#include <cstdint>
 #include <limits>
+#include <type_traits>
 #include <vector>
 
 // The weights are reach + share at the middle, and one less at each pixel further on.
@@ -19,6 +21,60 @@ enum class Rounding {
   kDown,     // times one by the weight, cut off
   kDivided,  // divided by it, cut off
 };
+
+// What the sums move on by: a pixel of every line comes into the tent's reach, another one passes its top.
+template <class Sample>
+struct TentStep {
+  const Sample *entering, *middle, *leaving, *left;
+};
+
+// What makes a sample of a sum.
+template <class Sum, class Sample>
+struct TentResult {
+  Sample* to;  // null while the sums are still filled
+  Rounding rounding;
+  Sum weight;
+  // What the sum holds of pixels beyond the edges, which are those at the edges.
+  const Sample *first, *last;
+  Sum firstWeight, lastWeight;
+};
+
+template <class Sum>
+struct TentState {
+  Sum share;
+  Sum *total, *slope;  // of every line; the slope is what the next step adds
+};
+
+// The order of these operations is that of all results.
+template <class Sum, class Sample>
+void MakeStep(const TentStep<Sample>& step, const TentState<Sum>& state, int lane, int lanes) {
+  for (int i = lane; i < lanes; ++i) {
+    Sum entering = step.entering[i], rise = state.share * entering + state.slope[i];
+    state.slope[i] += entering;
+    state.total[i] += rise;
+    state.total[i] -= state.share * step.left[i];
+    state.slope[i] += static_cast<Sum>(step.leaving[i] - 2 * step.middle[i]);
+  }
+}
+template <class Sum, class Sample>
+void WriteResult(const TentResult<Sum, Sample>& result, const Sum* total, int lane, int lanes) {
+  for (int i = lane; i < lanes; ++i) {
+    // A double holds these whole numbers exactly.
+    double beyond = double{result.firstWeight} * result.first[i] + double{result.lastWeight} * result.last[i];
+    Sum value = total[i] - static_cast<Sum>(beyond);
+    value = result.rounding == Rounding::kDivided ? value / result.weight : value * (1 / result.weight);
+    if (result.rounding == Rounding::kNearest) value += Sum{0.5};
+    result.to[i] =
+        static_cast<Sample>(std::clamp<int>(static_cast<int>(value), 0, std::numeric_limits<Sample>::max()));
+  }
+}
+
+// Both at once for groups of lines, with 256-bit registers. Answers how many lines that were; 0 on a
+// processor without them, and where a tent reaches over both edges.
+int MakeStepWide(const TentStep<uint8_t>&, const TentState<float>&, const TentResult<float, uint8_t>&,
+                 int lanes);
+int MakeStepWide(const TentStep<uint16_t>&, const TentState<float>&, const TentResult<float, uint16_t>&,
+                 int lanes);
 
 template <class Sum, class Sample>
 class TentSums {
@@ -44,57 +100,36 @@ class TentSums {
     }
     int reach = m_tent.reach;
     for (int i = -2 * reach - 1; i < length; ++i) {
-      Step({.entering = pixel(i + reach),
-            .middle = i >= -reach ? pixel(i) : none,
-            .leaving = i >= 0 ? pixel(i - reach) : none,
-            .left = i >= 0 ? pixel(i - reach - 1) : none});
-      if (i < 0) continue;
-      Sum before = m_renormalize ? WeightBeyond(reach - i) : 0;
-      Sum behind = m_renormalize ? WeightBeyond(i + reach + 1 - length) : 0;
-      Write(to(i), m_tent.weight - before - behind, {first, before, last, behind});
+      TentStep<Sample> step = {.entering = pixel(i + reach),
+                               .middle = i >= -reach ? pixel(i) : none,
+                               .leaving = i >= 0 ? pixel(i - reach) : none,
+                               .left = i >= 0 ? pixel(i - reach - 1) : none};
+      TentResult<Sum, Sample> result = {
+          .to = i >= 0 ? to(i) : nullptr, .rounding = m_rounding, .first = first, .last = last};
+      if (m_renormalize && i >= 0) {
+        result.firstWeight = WeightOf(reach - i);
+        result.lastWeight = WeightOf(i + reach + 1 - length);
+      }
+      result.weight = m_tent.weight - result.firstWeight - result.lastWeight;
+      Make(step, result);
     }
   }
 
  private:
-  struct Taps {
-    const Sample *entering, *middle, *leaving, *left;
-  };
-  struct Edges {  // what the sums hold of pixels beyond the edges
-    const Sample* first;
-    Sum firstWeight;
-    const Sample* last;
-    Sum lastWeight;
-  };
-
-  // The order of these operations is that of all results.
-  void Step(const Taps& taps) {
-    for (int i = 0; i < m_lanes; ++i) {
-      Sum entering = taps.entering[i];
-      Sum rise = m_tent.share * entering + m_slope[i];
-      m_slope[i] += entering;
-      m_total[i] += rise;
-      m_total[i] -= m_tent.share * taps.left[i];
-      m_slope[i] += static_cast<Sum>(taps.leaving[i] - 2 * taps.middle[i]);
-    }
+  void Make(const TentStep<Sample>& step, const TentResult<Sum, Sample>& result) {
+    TentState<Sum> state = {m_tent.share, m_total.data(), m_slope.data()};
+    int done = 0;
+    if constexpr (std::is_same_v<Sum, float>) done = MakeStepWide(step, state, result, m_lanes);
+    if (done == m_lanes) return;
+    MakeStep(step, state, done, m_lanes);
+    if (result.to) WriteResult(result, state.total, done, m_lanes);
   }
 
   // Of so many pixels beyond an edge, a whole number.
-  Sum WeightBeyond(int pixels) const {
+  Sum WeightOf(int pixels) const {
     if (pixels <= 0) return 0;
     auto steps = static_cast<Sum>(int64_t{pixels} * (pixels - 1) / 2);
     return static_cast<Sum>(static_cast<int64_t>(steps + pixels * m_tent.share));
-  }
-
-  void Write(Sample* to, Sum weight, const Edges& edges) {
-    for (int i = 0; i < m_lanes; ++i) {
-      // A double holds these whole numbers exactly.
-      double beyond = double{edges.firstWeight} * edges.first[i] + double{edges.lastWeight} * edges.last[i];
-      Sum value = m_total[i] - static_cast<Sum>(beyond);
-      value = m_rounding == Rounding::kDivided ? value / weight : value * (1 / weight);
-      if (m_rounding == Rounding::kNearest) value += Sum{0.5};
-      to[i] = static_cast<Sample>(
-          std::clamp<int>(static_cast<int>(value), 0, std::numeric_limits<Sample>::max()));
-    }
   }
 
   const Tent<Sum> m_tent;
@@ -102,5 +137,5 @@ class TentSums {
   const Rounding m_rounding;
   const bool m_renormalize;
   std::vector<Sample> m_nothing;
-  std::vector<Sum> m_total, m_slope;  // the slope is what the next step adds
+  std::vector<Sum> m_total, m_slope;
 };
