@@ -60,7 +60,11 @@ int main() {
       {"24 bits to grey", 24, 8, ConvertDIB24ToGrey8,
        [](const cv::Mat& from, cv::Mat& to) { cv::cvtColor(from, to, cv::COLOR_BGR2GRAY); }},
       {"32 to 64 bits", 32, 64, ConvertDIB32To64,
-       [](const cv::Mat& from, cv::Mat& to) { from.convertTo(to, CV_16U, 256); }},
+       [](const cv::Mat& from, cv::Mat& to) {
+         static cv::Mat swapped;  // 64 bits store red first
+         cv::cvtColor(from, swapped, cv::COLOR_BGRA2RGBA);
+         swapped.convertTo(to, CV_16U, 256);
+       }},
   };
   int all = GetOmpMaxThreads();
   for (int threads : {1, all})

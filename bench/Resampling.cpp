@@ -5,6 +5,7 @@
 
 #include <cmath>
 #include <cstdlib>
+#include <vector>
 
 #include "bench/Compare.h"
 #include "filters/geometry/Resample.h"
@@ -70,40 +71,63 @@ class Planes {
   BYTE* m_data;
 };
 
-// `shift` moves the places that are read, in pixels of the source.
-void ReduceWithZimg(const Planes& source, const Planes& result, SIZE size, const Kernel& kernel, int threads,
-                    double shiftX = 0, double shiftY = 0) {
-  ParallelRows({.count = threads, .threads = threads}, [&](int part, int) {
-    int first = size.cy * part / threads, end = size.cy * (part + 1) / threads;
-    zimg_image_format from, to;
-    zimg_image_format_default(&from, ZIMG_API_VERSION);
-    from.width = kWidth, from.height = kHeight;
-    from.pixel_type = ZIMG_PIXEL_BYTE, from.pixel_range = ZIMG_RANGE_FULL;
-    to = from;
-    to.width = size.cx, to.height = end - first;
-    double step = static_cast<double>(kHeight) / size.cy;
-    from.active_region = {shiftX, first * step + shiftY, kWidth, (end - first) * step};
+// What zimg prepares once for a size: a graph and its memory for each band of the result.
+class ZimgReducer {
+ public:
+  // `shift` moves the places that are read, in pixels of the source.
+  ZimgReducer(SIZE size, const Kernel& kernel, int threads, double shiftX = 0, double shiftY = 0) {
+    for (int part = 0; part < threads; ++part) {
+      int first = size.cy * part / threads, end = size.cy * (part + 1) / threads;
+      zimg_image_format from, to;
+      zimg_image_format_default(&from, ZIMG_API_VERSION);
+      from.width = kWidth, from.height = kHeight;
+      from.pixel_type = ZIMG_PIXEL_BYTE, from.pixel_range = ZIMG_RANGE_FULL;
+      to = from;
+      to.width = size.cx, to.height = end - first;
+      double step = static_cast<double>(kHeight) / size.cy;
+      from.active_region = {shiftX, first * step + shiftY, kWidth, (end - first) * step};
 
-    zimg_graph_builder_params params;
-    zimg_graph_builder_params_default(&params, ZIMG_API_VERSION);
-    params.resample_filter = kernel.zimg;
-    params.filter_param_a = kernel.a, params.filter_param_b = kernel.b;
-    params.cpu_type = ZIMG_CPU_AUTO_64B;
-    auto* graph = zimg_filter_graph_build(&from, &to, &params);
-    size_t scratchSize;
-    zimg_filter_graph_get_tmp_size(graph, &scratchSize);
-    void* scratch = std::aligned_alloc(64, (scratchSize + 63) / 64 * 64);
-    for (int c = 0; c < source.GetCount(); ++c) {
-      zimg_image_buffer_const in = {ZIMG_API_VERSION, {}};
-      in.plane[0] = {source.Row(c, 0), source.GetStride(), ZIMG_BUFFER_MAX};
-      zimg_image_buffer out = {ZIMG_API_VERSION, {}};
-      out.plane[0] = {result.Row(c, first), result.GetStride(), ZIMG_BUFFER_MAX};
-      zimg_filter_graph_process(graph, &in, &out, scratch, nullptr, nullptr, nullptr, nullptr);
+      zimg_graph_builder_params params;
+      zimg_graph_builder_params_default(&params, ZIMG_API_VERSION);
+      params.resample_filter = kernel.zimg;
+      params.filter_param_a = kernel.a, params.filter_param_b = kernel.b;
+      params.cpu_type = ZIMG_CPU_AUTO_64B;
+      auto* graph = zimg_filter_graph_build(&from, &to, &params);
+      size_t scratchSize;
+      zimg_filter_graph_get_tmp_size(graph, &scratchSize);
+      m_bands.push_back({first, graph, std::aligned_alloc(64, (scratchSize + 63) / 64 * 64)});
     }
-    std::free(scratch);
-    zimg_filter_graph_free(graph);
-  });
-}
+  }
+  ~ZimgReducer() {
+    for (Band& band : m_bands) {
+      std::free(band.scratch);
+      zimg_filter_graph_free(band.graph);
+    }
+  }
+  ZimgReducer(const ZimgReducer&) = delete;
+
+  void Reduce(const Planes& source, const Planes& result) const {
+    int threads = static_cast<int>(m_bands.size());
+    ParallelRows({.count = threads, .threads = threads}, [&](int part, int) {
+      for (int c = 0; c < source.GetCount(); ++c) {
+        zimg_image_buffer_const in = {ZIMG_API_VERSION, {}};
+        in.plane[0] = {source.Row(c, 0), source.GetStride(), ZIMG_BUFFER_MAX};
+        zimg_image_buffer out = {ZIMG_API_VERSION, {}};
+        out.plane[0] = {result.Row(c, m_bands[part].first), result.GetStride(), ZIMG_BUFFER_MAX};
+        zimg_filter_graph_process(m_bands[part].graph, &in, &out, m_bands[part].scratch, nullptr, nullptr,
+                                  nullptr, nullptr);
+      }
+    });
+  }
+
+ private:
+  struct Band {
+    int first;
+    zimg_filter_graph* graph;
+    void* scratch;
+  };
+  std::vector<Band> m_bands;
+};
 
 void ReduceWithVips(const CDIBHandle& source, SIZE size, const Kernel& kernel) {
   VipsImage* in = vips_image_new_from_memory(source->GetBits(), source->GetImageSize(), kWidth, kHeight,
@@ -121,8 +145,8 @@ void ReduceWithVips(const CDIBHandle& source, SIZE size, const Kernel& kernel) {
 std::string Difference(const CDIBHandle& ours, const Planes& source, const Kernel& kernel) {
   SIZE size = ours->GetSize();
   Planes theirs(size.cx, size.cy, source.GetCount());
-  ReduceWithZimg(source, theirs, size, kernel, 1, 0.5 - 0.5 * kWidth / size.cx,
-                 0.5 - 0.5 * kHeight / size.cy);
+  ZimgReducer(size, kernel, 1, 0.5 - 0.5 * kWidth / size.cx, 0.5 - 0.5 * kHeight / size.cy)
+      .Reduce(source, theirs);
   int largest = 0;
   double sum = 0;
   for (int y = 0; y < size.cy; ++y) {
@@ -144,6 +168,7 @@ void CompareAll(const CDIBHandle& picture, int width, const Kernel& kernel, int 
   vips_concurrency_set(threads);
   SIZE size = {width, width * kHeight / kWidth};
   Planes source(picture), planes(size.cx, size.cy, source.GetCount());
+  ZimgReducer zimg(size, kernel, threads);
   CResampleParams params;
   params.width = size.cx, params.height = size.cy;
   params.method = kernel.ours;
@@ -156,8 +181,8 @@ void CompareAll(const CDIBHandle& picture, int width, const Kernel& kernel, int 
   work.ours = [&] { CResample().Run(picture, &params); };
   work.peer = "zimg";
   work.theirs = [&] {
-    if (!fresh) return ReduceWithZimg(source, planes, size, kernel, threads);
-    ReduceWithZimg(source, Planes(size.cx, size.cy, source.GetCount()), size, kernel, threads);
+    if (!fresh) return zimg.Reduce(source, planes);
+    zimg.Reduce(source, Planes(size.cx, size.cy, source.GetCount()));
   };
   work.difference = Difference(CResample().Run(picture, &params), source, kernel);
   bench::Compare(work);

@@ -1,5 +1,6 @@
-// The fast ways to another size, on 24 megapixels, beside OpenCV's mean of areas. That one weighs every pixel
-// that falls to one of the result, as the line scaler does; the fast scaler looks at some of them.
+// The fast ways to another size, on 24 megapixels, beside OpenCV's. The line scaler weighs every pixel that
+// falls to one of the result, as its mean of areas does; the fast scaler looks at a few of them, as its
+// bilinear way.
 #include <cmath>
 #include <opencv2/imgproc.hpp>
 
@@ -43,7 +44,8 @@ static void CompareScalers(const CDIBHandle& source, int width, int threads) {
   CDIBHandle ours = NewDIB({.width = width, .height = width * 2 / 3});
   CDIBHandle theirs = NewDIB(ours->GetShape());
   cv::Mat from = bench::MatOver(source), to = bench::MatOver(theirs);
-  auto resize = [&](cv::Mat result) { cv::resize(from, result, to.size(), 0, 0, cv::INTER_AREA); };
+  int way = cv::INTER_LINEAR;
+  auto resize = [&](cv::Mat result) { cv::resize(from, result, to.size(), 0, 0, way); };
 
   std::string size = " to " + std::to_string(width) + ", " + std::to_string(threads) + " threads";
   bench::Work work = {.amount = 24, .unit = "MP/s", .peer = "OpenCV", .theirs = [&] { resize(to); }};
@@ -60,7 +62,9 @@ static void CompareScalers(const CDIBHandle& source, int width, int threads) {
     bench::Compare(work);
   };
   compare("fast scaler", ScaleFast);
+  way = cv::INTER_AREA;
   if (threads == 1) compare("line scaler", ScaleLines);
+  way = cv::INTER_LINEAR;
   work = {.name = "into a new picture" + size,
           .amount = 24,
           .unit = "MP/s",
