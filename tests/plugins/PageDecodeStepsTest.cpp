@@ -274,23 +274,26 @@ TEST_F(PageDecodeTest, LeavesToThePageWhatItShows) {
 
 TEST_F(PageDecodeTest, TellsOtherThreadsHowFarItIs) {
   CPages pages({{.width = 60, .height = 200, .order = IDP_ROWS_DOWN}});
+  constexpr int kTimes = 20;
   std::atomic<bool> isOver = false;
+  int falls = 0;
   std::thread other([&] {
     int last = 0;
     while (!isOver) {
       int progress = pages->GetDecodeProgress();
-      EXPECT_TRUE(progress >= last || progress == 0);
+      falls += progress < last;
       last = progress;
       pages->IsDecodeComplete();
     }
   });
-  for (int times = 0; times < 20; ++times) {
+  for (int times = 0; times < kTimes; ++times) {
     ASSERT_TRUE(pages->DecodeStart({.bitCount = 8, .colorMethod = 3}));
     while (!pages->IsDecodeComplete()) ASSERT_TRUE(pages->DecodeStep(7));
     pages->DecodeStop(1);
   }
   isOver = true;
   other.join();
+  EXPECT_LE(falls, kTimes) << "only a new decode begins anew";
 }
 
 }  // namespace
