@@ -33,6 +33,25 @@ void SetColors(const CDIB& image, const RGBQUAD* colors, int count) {
   image.GetInfoHeader()->biClrUsed = image.GetInfoHeader()->biClrImportant = static_cast<DWORD>(count);
 }
 
+// Each pixel gets the new colour that is closest to the one that it shows.
+void ShowInColors(const CDIB& image, const RGBQUAD* colors, int count) {
+  const RGBQUAD* shown = image.GetPalette();
+  BYTE closest[256] = {};
+  for (int i = 0; i < image.GetNumColors(); ++i) {
+    auto distance = [&](const RGBQUAD& color) {
+      int red = color.rgbRed - shown[i].rgbRed, green = color.rgbGreen - shown[i].rgbGreen,
+          blue = color.rgbBlue - shown[i].rgbBlue;
+      return red * red + green * green + blue * blue;
+    };
+    auto isCloser = [&](const RGBQUAD& a, const RGBQUAD& b) { return distance(a) < distance(b); };
+    closest[i] = static_cast<BYTE>(std::min_element(colors, colors + count, isCloser) - colors);
+  }
+  for (int y = 0; y < image.GetHeight(); ++y) {
+    BYTE* row = image.GetRow(y);
+    std::transform(row, row + image.GetWidth(), row, [&](BYTE index) { return closest[index]; });
+  }
+}
+
 }  // namespace
 
 CPageLines::CPageLines(const Plan& plan)
@@ -188,6 +207,8 @@ void CPageLines::BeginMapping(DecodedPage& page) {
   RGBQUAD colors[256] = {};
   int count = m_mapping->FindColors(colors);
   if (m_gamma) m_gamma->ApplyToPalette(colors, count);
+  // The rows that are still to be mapped go on showing the picture.
+  ShowInColors(*m_image, colors, count);
   SetColors(*m_image, colors, count);
   page.palette.reset(CreateLogicalPalette(colors, count, 1));
 }

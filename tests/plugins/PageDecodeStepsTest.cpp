@@ -272,6 +272,17 @@ TEST_F(PageDecodeTest, LeavesToThePageWhatItShows) {
   }
 }
 
+TEST_F(PageDecodeTest, ShowsThePictureWhileItsColoursAreReplaced) {
+  CPages pages({{.width = 40, .height = 30, .order = IDP_ROWS_DOWN}});
+  ASSERT_TRUE(pages->Decode({}));
+  const std::string whole = ReadPixels(*pages.image);
+  ASSERT_TRUE(pages->DecodeStart({.bitCount = 8, .colorMethod = 3}));
+  const HPALETTE first = pages->GetPagePalette(0);
+  while (pages->GetPagePalette(0) == first) ASSERT_TRUE(pages->DecodeStep(1));
+  EXPECT_FALSE(pages->IsDecodeComplete());
+  EXPECT_LT(Compare(ReadPixels(*pages.image), whole), 30);
+}
+
 TEST_F(PageDecodeTest, TellsOtherThreadsHowFarItIs) {
   CPages pages({{.width = 60, .height = 200, .order = IDP_ROWS_DOWN}});
   constexpr int kTimes = 20;
