@@ -5,8 +5,12 @@ const char* __tsan_default_suppressions();
 const char* __tsan_default_options();
 }
 
-// The font library keeps what it has read until the process ends.
-const char* __lsan_default_suppressions() { return "leak:libfontconfig"; }
+// The font library keeps what it has read until the process ends. Lists of modules that lie are left alone,
+// since their items can't be released.
+const char* __lsan_default_suppressions() {
+  return "leak:libfontconfig\n"
+         "leak:ID_PlugIn::ReadMetadataList\n";
+}
 
 // The text libraries guard their data in ways that the thread sanitizer can't see.
 const char* __tsan_default_suppressions() {

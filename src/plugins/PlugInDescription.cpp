@@ -34,6 +34,15 @@ bool CopyFormat(const FormatRecord& record, IDP_FormatInfoS& format) {
   return true;
 }
 
+// A module may name any address.
+template <class Record>
+Record CopyRecord(const void* at) {
+  TouchMemory(at, sizeof(Record));
+  Record record;
+  std::memcpy(&record, at, sizeof record);
+  return record;
+}
+
 std::vector<BYTE> CopyBytes(const void* record, size_t size) {
   auto* bytes = static_cast<const BYTE*>(record);
   TouchMemory(record, size);
@@ -70,14 +79,14 @@ void DescribePane(const PaneInfo& info, PlugInDescription& description) {
 
 bool DescribePlugIn(const PlugInKind& kind, const void* record, PlugInDescription& description) {
   if (kind.form == PlugInRecordForm::Panes) {
-    DescribePane(*static_cast<const PaneInfo*>(record), description);
+    DescribePane(CopyRecord<PaneInfo>(record), description);
     return true;
   }
-  auto& info = *static_cast<const PlugInInfo*>(record);
+  auto info = CopyRecord<PlugInInfo>(record);
   CopyHead(info, description);
   for (int i = 0; i < info.count && info.records; ++i) {
     if (kind.form == PlugInRecordForm::Formats) {
-      auto& format = static_cast<const FormatRecord*>(info.records)[i];
+      auto format = CopyRecord<FormatRecord>(static_cast<const FormatRecord*>(info.records) + i);
       if (!CopyFormat(format, description.formats.emplace_back())) return false;
       continue;
     }

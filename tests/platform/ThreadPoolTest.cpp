@@ -63,6 +63,9 @@ int RunInChild(const Run& run) {
 TEST(ThreadPool, DoesWithTheThreadsThatItGets) {
   int others = platform::GetMaxWorkers() - 1;
   EXPECT_EQ(Sum(1000, others + 1, others), 499500);
+#ifdef __SANITIZE_ADDRESS__
+  GTEST_SKIP() << "a child can't start threads when another one of its parent's held the sanitizer's locks";
+#endif
   EXPECT_EQ(RunInChild([others] { return Sum(1000, others + 1, others) != 499500; }), 0) << "starts its own";
   EXPECT_EQ(RunInChild([] {
               rlimit none = {0, 0};

@@ -198,7 +198,8 @@ TEST_F(DialogsTest, ACancelledPhotoGoesNoFurther) {
   m_user.Click(IDC_STOP);
   Upload();
   std::string arrived;
-  for (const ServicePhoto& photo : m_service.GetAlbums().back().photos)
+  const auto albums = m_service.GetAlbums();
+  for (const ServicePhoto& photo : albums.back().photos)
     arrived += std::filesystem::path(photo.file).filename().string() + " ";
   EXPECT_TRUE(arrived.starts_with("small.jpg long.jpg ")) << arrived;
   EXPECT_EQ(std::ranges::count(arrived, ' '), 3);
