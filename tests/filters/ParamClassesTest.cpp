@@ -5,6 +5,7 @@
 #include "filters/framework/params/ColorParams.h"
 #include "filters/framework/params/DetailParams.h"
 #include "filters/framework/params/GeometryParams.h"
+#include "filters/framework/params/KernelParams.h"
 #include "filters/framework/params/LensParams.h"
 #include "filters/framework/params/OverlayParams.h"
 #include "filters/framework/params/RawParams.h"
@@ -63,7 +64,8 @@ TEST_F(ParamClasses, CopiesAreEqualAndOtherClassesAreNot) {
       COrtonParams, CDemosaikParams, CDemosaikAndCombineFujiEXRParams, CDevelopTuningPartIIIParams,
       CVignetteCorrectionParams, CChromaticAberrationParams, CRawProcessorParams, CRepairBrushParams,
       COutsideInParams, CRepairParams, CRedEyeParams, CDodgeAndBurnBrushParams, CSaturationBrushParams,
-      CBlurBrushParams, CHealAndCloneBrushParams, CInpaintParams, CMagicWandSelectorParams, CBorderParams>();
+      CBlurBrushParams, CHealAndCloneBrushParams, CInpaintParams, CMagicWandSelectorParams, CBorderParams,
+      CWindParams, CFurryEdgesParams, CColoredEdgesParams>();
   CheckClasses<CFlipParams, CResizeParams, CFillFunctionParams, CAirBrushParams, CEraserBrushParams,
                CWatermarkParams, CTextParams>(true);
 }
