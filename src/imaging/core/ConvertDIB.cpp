@@ -18,6 +18,9 @@ CDIBHandle ConvertRows(const CDIBHandle& source, int format, RowConverter* conve
   CDIBHandle target = NewDIB(MakeShape(format, source->GetSize()));
   if (!target) return {};
   RowLoop loop = LoopOver(*target);
+  // Bytes that only change places take an eighth of the time.
+  if (!source->Is16BitPerChannel() && !target->Is16BitPerChannel())
+    loop.threads = ThreadsForPixels(int64_t{width} * height / 4);
   if (progress.callback) {
     if (!parallel) loop.threads = 1;
     loop.report = [=](int row, int) { return progress.Report(row, height); };

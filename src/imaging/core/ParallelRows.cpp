@@ -10,7 +10,7 @@
 namespace {
 
 // Measured on 8 cores: below this, waking the threads costs more than they save.
-constexpr int64_t kPixelsPerThread = 64 * 1024;
+constexpr int64_t kPixelsPerThread = 32 * 1024;
 
 // What a thread has to do goes in blocks, so that others can do it when the thread is late or held up.
 constexpr int kBlocksPerShare = 32;
