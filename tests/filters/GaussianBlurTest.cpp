@@ -1,9 +1,12 @@
 #include "filters/blur/GaussianBlur.h"
 
 #include <cmath>
+#include <fstream>
 #include <limits>
 
 #include "imaging/core/Pixels.h"
+#include "platform/files/Paths.h"
+#include "tests/TempFolder.h"
 #include "tests/imaging/ImagingTest.h"
 
 namespace {
@@ -85,6 +88,66 @@ TEST_F(GaussianBlur, WeighsPixelsByATent) {
           for (int x = 0; x < 61; ++x)
             ASSERT_NEAR(Sample(result, x, y, channel), row[x], allowed) << x << ", " << y;
         }
+      }
+    }
+  }
+}
+
+TEST_F(GaussianBlur, WhiteStaysWhite) {
+  struct {
+    int format;
+    double loss;  // by cutting off, and by sums in single precision
+  } rows[] = {{kFormat24, 0}, {kFormatGrey8, 2}, {kFormat64, 655}, {kFormatGrey16, 655}};
+  for (auto [format, loss] : rows) {
+    for (SIZE size : {SIZE{1, 1}, SIZE{19, 3}, SIZE{4, 3000}, SIZE{3000, 4}}) {
+      CDIBHandle source = NewDIB(MakeShape(format, size));
+      for (int y = 0; y < size.cy; ++y) std::memset(source->GetRow(y), 255, source->GetStride());
+      for (float radius : {0.f, 1.f, 30.f, 127.5f, 1000.f}) {
+        for (int flags = 0; flags < 4; ++flags) {
+          CDIBHandle result = Blur(source, {radius, flags % 2 != 0, flags / 2 != 0});
+          ASSERT_TRUE(result);
+          int white = Sample(source, 0, 0, 0), darkest = white;
+          for (int y = 0; y < size.cy; ++y) {
+            for (int x = 0; x < size.cx; ++x) darkest = std::min(darkest, Sample(result, x, y, 0));
+          }
+          EXPECT_GE(darkest, white - loss) << format << ", " << size.cx << " x " << size.cy << ", radius "
+                                           << radius << ", flags " << flags;
+        }
+      }
+    }
+  }
+}
+
+TEST_F(GaussianBlur, RadiiAreNumbersFromNothingOn) {
+  CDIBHandle source = MakePattern({.width = 9, .height = 7});
+  for (float radius : {-0.5f, std::nanf(""), HUGE_VALF}) EXPECT_FALSE(Blur(source, {radius})) << radius;
+  EXPECT_TRUE(SamePixels(Blur(source, {1e30f}), Blur(source, {10000})));
+  EXPECT_TRUE(SamePixels(Blur(source, {0}), source));
+}
+
+TEST_F(GaussianBlur, ColoursGoThroughStripsAndGreysDoNot) {
+  tests::TempFolder folder;
+  struct {
+    int bits;
+    bool works;
+  } rows[] = {{24, true}, {64, true}, {8, false}};
+  for (auto [bits, works] : rows) {
+    CDIBHandle whole = MakePattern({.width = 40, .height = 30, .bits = bits});
+    int rowLength = 40 * bits / 8;
+    std::ofstream file(folder.path + "/swap", std::ios::binary);
+    for (char c : "40;30;" + std::to_string(bits) + ";" + std::to_string(rowLength) + ";") file << c << '\0';
+    for (int y = 0; y < 30; ++y) file.write(reinterpret_cast<const char*>(whole->GetRow(y)), rowLength);
+    file.close();
+    CDIBHandle strips = factory->ReadDIBFromDisk(platform::DrivePath(folder.path + "/swap"), true);
+    ASSERT_TRUE(strips && strips->IsStriped());
+    CDIBHandle result = Blur(strips, {3}), expected = Blur(whole, {3});
+    ASSERT_EQ(!result.IsNull(), works) << bits;
+    if (!works) continue;
+    for (int y = 0; y < 30; ++y) {
+      // Each pass cuts off where the other one rounds.
+      for (int x = 0; x < 40; ++x) ASSERT_NEAR(Sample(result, x, y, 1), Sample(expected, x, y, 1), 2);
+      if (bits == 64) {
+        EXPECT_EQ(Sample(result, 7, y, 3), Sample(whole, 7, y, 3)) << "alpha";
       }
     }
   }

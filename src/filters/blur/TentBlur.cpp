@@ -140,6 +140,8 @@ class Passes {
 }  // namespace
 
 bool BlurWithTent(const CDIB& source, const CDIB& output, const TentBlur& blur, const Progress& progress) {
+  // Only colours go through strips.
+  if (source.IsGrey() && (source.IsStriped() || output.IsStriped())) return false;
   return WithPixels<Bgr24, Rgba64, Grey8, Grey16>(source, [&]<class Pixel>() {
     return blur.wholeWeights ? Passes<Pixel, double>(source, output, blur, progress).Run()
                              : Passes<Pixel, float>(source, output, blur, progress).Run();
