@@ -33,6 +33,14 @@ RowLoop LoopOver(const CDIB& image) {
           .threads = ThreadsForPixels(int64_t{image.GetWidth()} * image.GetHeight())};
 }
 
+RowLoop LoopOver(const CDIB& image, const Progress& progress) {
+  if (!progress.callback) return LoopOver(image);
+  int height = image.GetHeight();
+  return {.count = height, .threads = 1, .report = [=](int row, int) {
+            return progress.ReportRise(row, height, PerCents::kWhole);
+          }};
+}
+
 bool ParallelRows(const RowLoop& loop, const std::function<void(int row, int thread)>& body) {
   std::atomic<bool> stopped = false;
   std::atomic<int> finished = 0;

@@ -27,6 +27,9 @@ struct RowLoop {
 
 // The rows of the image, with as many threads as its pixels pay for.
 RowLoop LoopOver(const CDIB& image);
+// The same for work that tells its whole per cents. With somebody listening the rows come one after the
+// other, so that a stop leaves exactly those before it.
+RowLoop LoopOver(const CDIB& image, const Progress& progress);
 
 // Runs the body for every row; `thread` picks scratch memory that belongs to one thread, from 0 to
 // GetOmpMaxThreads() - 1. False when the loop was stopped or an exception left the body.

@@ -11,6 +11,7 @@ using FilterProgressCallback = int32_t (*)(void* context, int32_t done, int32_t 
 
 enum class PerCents {
   kDown,      // the part after the point is cut off
+  kWhole,     // the same in integers, for work that is the whole job: 29 of 100 are 29
   kNearest,   // halves go away from zero
   kWholeEnds  // the share runs from one whole per cent to another, halves between them go to the even one
 };
@@ -40,6 +41,7 @@ struct Progress {
 
  private:
   int GetPerCent(int done, int total, PerCents round) const {
+    if (round == PerCents::kWhole) return static_cast<int>(int64_t{100} * done / total);
     double part = static_cast<double>(done) / total;
     if (round == PerCents::kWholeEnds) {
       int first = static_cast<int>(start * 100), last = static_cast<int>(end * 100);
