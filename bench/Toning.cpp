@@ -1,0 +1,114 @@
+// Levels and histograms of a photograph of 24 megapixels at 24 bits.
+#include <algorithm>
+#include <array>
+#include <cstdlib>
+#include <fstream>
+#include <opencv2/imgproc.hpp>
+
+#include "bench/Compare.h"
+#include "bench/OpenCv.h"
+#include "imaging/analysis/LevelCounts.h"
+#include "imaging/core/ParallelRows.h"
+#include "imaging/core/Pixels.h"
+#include "imaging/processing/FillCopy.h"
+#include "imaging/processing/ToneLevels.h"
+
+static constexpr int kWidth = 6000, kHeight = 4000;
+
+// The sample photograph side by side: noise has none of the even areas that hold up counting.
+static CDIBHandle LoadPhoto() {
+  std::ifstream file(PHOTO, std::ios::binary);
+  std::string kind;
+  int width = 0, height = 0, full = 0;
+  if (!(file >> kind >> width >> height >> full) || kind != "P6" || full != 255) {
+    std::fprintf(stderr, "%s is missing\n", PHOTO);
+    std::exit(1);
+  }
+  file.get();
+  CDIBHandle tile = NewDIB({.width = width, .height = height});
+  for (int y = 0; y < height; ++y) {
+    auto* row = PixelRow<Bgr24>(*tile, y);
+    file.read(reinterpret_cast<char*>(row), 3 * width);
+    for (int x = 0; x < width; ++x) std::swap(row[x].blue, row[x].red);
+  }
+  CDIBHandle photo = NewDIB({.width = kWidth, .height = kHeight});
+  for (int y = 0; y < kHeight; y += height)
+    for (int x = 0; x < kWidth; x += width) PasteImageAt(photo, tile, {x, y});
+  return photo;
+}
+
+static void CompareLevels(const CDIBHandle& photo, const std::string& threads) {
+  CDIBHandle ours = bench::MakeNoise(kWidth, kHeight, 24), theirs = bench::MakeNoise(kWidth, kHeight, 24);
+  const LevelsParams red = {.low = 10, .high = 240, .gamma = 1.2}, green = {.low = 5, .high = 250},
+                     blue = {.low = 0, .high = 200, .gamma = 0.9};
+  // Its tables are what ours make of every level.
+  CDIBHandle ramp = NewDIB({.width = 256, .height = 1});
+  for (int i = 0; i < 3 * 256; ++i) ramp->GetRow(0)[i] = static_cast<BYTE>(i / 3);
+  CDIBHandle tables = ApplyLevelsRGBDIB(ramp, red, green, blue);
+  cv::Mat from = bench::MatOver(photo), to = bench::MatOver(theirs), table = bench::MatOver(tables);
+  cv::LUT(from, table, to);
+  bool isSame = IP_ApplyLevelsRGB(photo, ours, red, green, blue) &&
+                std::equal(ours->GetBits(), ours->GetBits() + ours->GetImageSize(), theirs->GetBits());
+  bench::Compare({.name = "levels, three tables, " + threads,
+                  .amount = 24,
+                  .unit = "MP/s",
+                  .ours = [&] { IP_ApplyLevelsRGB(photo, ours, red, green, blue); },
+                  .peer = "OpenCV",
+                  .theirs = [&] { cv::LUT(from, table, to); },
+                  .difference = isSame ? "same pixels" : "DIFFERENT PIXELS"});
+}
+
+// Of blue, green, red and grey.
+using Histograms = std::array<cv::Mat, 4>;
+
+static void CountTheirs(const cv::Mat& from, cv::Mat& grey, Histograms& histograms) {
+  const int size = 256;
+  const float range[] = {0, 256}, *ranges = range;
+  auto count = [&](const cv::Mat& image, int channel, cv::Mat& histogram) {
+    cv::calcHist(&image, 1, &channel, {}, histogram, 1, &size, &ranges);
+  };
+  for (int channel = 0; channel < 3; ++channel) count(from, channel, histograms[channel]);
+  cv::cvtColor(from, grey, cv::COLOR_BGR2GRAY);
+  count(grey, 0, histograms[3]);
+}
+
+// Their counting uses one thread: for more, each has a band of its own.
+static void CompareHistograms(const CDIBHandle& photo, int threads, const std::string& name) {
+  const cv::Mat from = bench::MatOver(photo);
+  std::vector<cv::Mat> greys(threads);
+  std::vector<Histograms> bands(threads);
+  auto count = [&] {
+    ParallelRows({.count = threads, .threads = threads}, [&](int band, int) {
+      cv::Mat rows = from.rowRange(kHeight * band / threads, kHeight * (band + 1) / threads);
+      CountTheirs(rows, greys[band], bands[band]);
+    });
+    for (int band = 1; band < threads; ++band)
+      for (int i = 0; i < 4; ++i) bands[0][i] += bands[band][i];
+  };
+  cv::setNumThreads(1);
+  count();
+  auto ours = ComputeHistograms(photo);
+  bool isSame = std::equal(ours->red.begin(), ours->red.end(), bands[0][2].begin<float>());
+  bench::Compare({.name = "four histograms, " + name,
+                  .amount = 24,
+                  .unit = "MP/s",
+                  .ours = [&] { ComputeHistograms(photo); },
+                  .peer = "OpenCV",
+                  .theirs = count,
+                  .difference = isSame ? "same reds" : "DIFFERENT REDS"});
+}
+
+int main() {
+  CDIBFactory::Startup();
+  {
+    const CDIBHandle photo = LoadPhoto();
+    const int all = GetOmpMaxThreads();
+    for (int threads : {1, all}) {
+      bench::UseThreads(threads);
+      std::string name = std::to_string(threads) + (threads == 1 ? " thread" : " threads");
+      CompareLevels(photo, name);
+      CompareHistograms(photo, threads, name);
+    }
+  }
+  CDIBFactory::Shutdown();
+}
