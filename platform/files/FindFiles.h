@@ -17,7 +17,7 @@ struct WIN32_FIND_DATAW {
 
 // "*" and "?" in the last component match without regard to case. The entries come in the order of their
 // names,
-// "." and ".." first; names that have no drive form are passed over.
+// "." and ".." first.
 HANDLE FindFirstFileW(const char16_t* pattern, WIN32_FIND_DATAW* data);
 BOOL FindNextFileW(HANDLE search, WIN32_FIND_DATAW* data);
 BOOL FindClose(HANDLE search);

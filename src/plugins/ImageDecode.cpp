@@ -8,8 +8,6 @@
 
 namespace {
 
-constexpr int kComplete = 10000;
-
 SIZE SizeOf(const IDP_PageInfoS& info) {
   auto side = [](DWORD value) { return static_cast<LONG>(std::min<DWORD>(value, INT32_MAX)); };
   return {side(info.width), side(info.height)};
@@ -104,7 +102,7 @@ bool IImage::Decode(const IImageDecodeRequest& request) {
   }
   Close();
   m_decodeTime = GetTickCount() - m_decodeStart;
-  if (m_lastResult == 0) m_decodeProgress = kComplete;
+  if (m_lastResult == 0) m_decodeProgress = kDecodeComplete;
   return m_lastResult == 0;
 }
 
@@ -149,7 +147,7 @@ bool IImage::DecodeStep(int budget, int* count, RECT* rects) {
   Page& page = *GetPage(m_currentPage);
   if (!m_isPagePassed) page.palette = m_decode->GetPage().palette.get();
   if (!m_decode->IsComplete()) {
-    m_decodeProgress = std::min(m_decode->GetProgress(m_decodeRequest->allPages), kComplete - 1);
+    m_decodeProgress = std::min(m_decode->GetProgress(m_decodeRequest->allPages), kDecodeComplete - 1);
     return m_lastResult == 0;
   }
   if (wasComplete) return true;
@@ -158,7 +156,7 @@ bool IImage::DecodeStep(int budget, int* count, RECT* rects) {
   if (m_decodeRequest->allPages)
     BeginNextPage();
   else
-    m_decodeProgress = kComplete;
+    m_decodeProgress = kDecodeComplete;
   return true;
 }
 
@@ -174,7 +172,7 @@ void IImage::BeginNextPage() {
     m_info.pageCount = next;
     if (m_lastResult == kNoSuchPage || !isPromised) m_lastResult = 0;
   }
-  if (m_lastResult == 0) m_decodeProgress = kComplete;
+  if (m_lastResult == 0) m_decodeProgress = kDecodeComplete;
   EndDecode();
 }
 

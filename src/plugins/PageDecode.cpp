@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <new>
 
+#include "filters/tone/Gamma.h"
 #include "imaging/core/ConvertDIB.h"
-#include "imaging/core/GammaTable.h"
 #include "imaging/core/ReduceColors.h"
 #include "imaging/processing/AlphaChannel.h"
 #include "imaging/scaling/ResampleDIB.h"
@@ -43,29 +43,14 @@ CDIBHandle DrawMetafile(HENHMETAFILE metafile, int64_t width, int64_t height) {
   return TakeSection(section);
 }
 
-// Changes the image itself, which is nobody else's yet. Other formats go through 24 bits and keep their
-// alpha.
 CDIBHandle CorrectGamma(const CDIBHandle& image, double gamma) {
-  CGammaTable table;
-  table.SetGamma(gamma);
-  const int width = image->GetWidth(), bits = image->GetBitCount();
-  if (bits <= 8) {
-    table.ApplyToPalette(image->GetPalette(), image->GetNumColors());
-    return image;
-  }
-  DIBPixelFormat format = image->GetPixelFormat();
-  if (format != kFormat24 && format != kFormat555) {
-    CDIBHandle plain = ConvertDIBToFormat(image, kFormat24);
-    CDIBHandle result = plain ? ConvertDIBToFormat(CorrectGamma(plain, gamma), format) : CDIBHandle();
-    if (result) CopyAlphaChannel(image, result);
-    return result;
-  }
-  for (int y = 0; y < image->GetHeight(); ++y) {
-    BYTE* row = image->GetRow(y);
-    if (bits == 24) table.ApplyToRow24InPlace(row, width);
-    if (bits == 16) table.ApplyToRow555(reinterpret_cast<WORD*>(row), reinterpret_cast<WORD*>(row), width);
-  }
-  return image;
+  CGammaParams params({.m_dGamma = gamma});
+  params.m_bInPlace = true;  // the image is nobody else's yet
+  if (const RGBQUAD* colors = image->GetPalette())
+    params.m_vecPalette.assign(colors, colors + image->GetNumColors());
+  CDIBHandle result = CGamma().Run(image, &params);
+  if (result && image->HasAlpha()) CopyAlphaChannel(image, result);  // the filter knows none
+  return result;
 }
 
 }  // namespace

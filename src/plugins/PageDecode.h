@@ -9,6 +9,8 @@
 
 class CPageLines;
 
+inline constexpr int kDecodeComplete = 10000;  // how far a decode has come when it is done
+
 struct IImageDecodeRequest {
   DWORD maxWidth = 0, maxHeight = 0;  // the result fits inside; 0 is no limit
   int bitCount = 24;                  // images with more are reduced: to 8 bits, or to 16
@@ -69,7 +71,7 @@ class PageDecodeState {
   int Step(int budget, int* count, RECT* rects);
 
   bool IsComplete() const { return m_isComplete; }
-  // 0 to 10000: of the page, or of all the file's pages where the decoder tells that.
+  // 0 to kDecodeComplete: of the page, or of all the file's pages where the decoder tells that.
   int GetProgress(bool ofAllPages) const;
   RECT GetUpdatedRect() const;
   SIZE GetTargetSize() const { return m_record.targetSize; }

@@ -10,7 +10,6 @@
 namespace {
 
 constexpr int kFailed = -1, kInvalidStep = -2;
-constexpr int kComplete = 10000;
 
 // What the lines can be made of. A column takes pixels of whole bytes.
 bool IsKnown(const IDP_DecodeStartInfoS& start) {
@@ -22,7 +21,8 @@ bool IsKnown(const IDP_DecodeStartInfoS& start) {
 
 // Only what is complete counts as such, however close it is.
 int Share(int done, int total) {
-  return done >= total ? kComplete : std::clamp(MulDiv(done, kComplete, total), 0, kComplete - 1);
+  return done >= total ? kDecodeComplete
+                       : std::clamp(MulDiv(done, kDecodeComplete, total), 0, kDecodeComplete - 1);
 }
 
 }  // namespace
@@ -120,7 +120,7 @@ int PageDecodeState::TakeStep(int& placedRow) {
 
   m_progress = Share(step.done, step.total);
   m_progressOfAll = step.allTotal < 1 ? m_progress : Share(step.allDone, step.allTotal);
-  m_hasAllLines = m_progress == kComplete;
+  m_hasAllLines = m_progress == kDecodeComplete;
   if (isEmpty) return 0;
   auto* pixels = static_cast<const BYTE*>(step.pixels);
   if (m_lines->GetPlacement().IsSingleRows())
@@ -163,10 +163,10 @@ int PageDecodeState::Step(int budget, int* count, RECT* rects) {
 }
 
 int PageDecodeState::GetProgress(bool ofAllPages) const {
-  if (!m_lines) return m_isComplete ? kComplete : 0;
+  if (!m_lines) return m_isComplete ? kDecodeComplete : 0;
   if (!m_lines->HasSecondPass()) return ofAllPages ? m_progressOfAll : m_progress;
   if (!m_hasAllLines) return m_progress / 2;
-  return (kComplete + Share(m_lines->GetRowsMapped(), m_lines->GetPlacement().GetSize().cy)) / 2;
+  return (kDecodeComplete + Share(m_lines->GetRowsMapped(), m_lines->GetPlacement().GetSize().cy)) / 2;
 }
 
 RECT PageDecodeState::GetUpdatedRect() const {

@@ -17,6 +17,9 @@ CDIBHandle MakeFlat(const DIBShape& shape, std::initializer_list<BYTE> pixel) {
   return dib;
 }
 
+const RGBQUAD colors[256] = {{0, 0, 0, 0}, {10, 20, 30, 0}};
+const RGBQUAD fromWhite[] = {{255, 255, 255, 0}, {180, 180, 180, 0}};
+
 std::string Color(const CDIBHandle& dib, int x, int y) {
   BYTE bgr[3];
   ConvertDIBToFormat(dib, kFormat24)->GetPixelColor(bgr, x, y);
@@ -25,8 +28,6 @@ std::string Color(const CDIBHandle& dib, int x, int y) {
 
 // Every depth into every kind of target: a flat picture stays flat, in the format that is due.
 TEST_F(ScaleDIB, KeepsColoursInEveryDirection) {
-  const RGBQUAD colors[256] = {{0, 0, 0, 0}, {10, 20, 30, 0}};
-  const RGBQUAD fromWhite[] = {{255, 255, 255, 0}, {180, 180, 180, 0}};
   struct {
     const char* name;
     DIBShape shape;
@@ -156,8 +157,6 @@ TEST_F(ResampleDIBTest, AveragesToTheLastRow) {
 // Every kind of picture, on grey and on colour: it lies in the rectangle, whose edges count, and the
 // background around it.
 TEST_F(ResampleDIBTest, PutsPicturesOntoACanvas) {
-  const RGBQUAD colors[256] = {{0, 0, 0, 0}, {10, 20, 30, 0}};
-  const RGBQUAD fromWhite[] = {{255, 255, 255, 0}, {180, 180, 180, 0}};
   struct {
     const char* name;
     DIBShape shape;

@@ -60,7 +60,6 @@ CDIBHandle CreateEllipseMaskDIB(SIZE size, MaskEllipse ellipse, bool invert, int
 
   double radius = (length + ellipse.width) / 2 * std::max(feather, 1) * 0.01 * 0.5;
   CGaussianBlurParams params({.m_fRadius = static_cast<float>(radius), .m_bRenormalizeEdges = false});
-  params.m_pfnProgress = progress.callback;
-  params.m_pProgressContext = progress.context;
+  params.ReportTo(progress);
   return CGaussianBlur().Run(mask, &params);
 }

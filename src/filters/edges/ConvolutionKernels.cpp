@@ -4,6 +4,7 @@
 
 #include "foundation/text/ResourceStrings.h"
 #include "platform/text/Numbers.h"
+#include "platform/text/Unicode.h"
 
 namespace {
 
@@ -139,9 +140,7 @@ int FormatConvolutionKernel(std::u16string& text, const ConvolutionKernel& kerne
   text.clear();
   if (!IsSize(kernel.nSize)) return 0;
   text.assign(kernel.szName, std::ranges::find(kernel.szName, u'\0'));
-  auto add = [&](int number) {
-    for (char digit : "," + std::to_string(number)) text += static_cast<char16_t>(digit);
-  };
+  auto add = [&](int number) { text += platform::Utf16("," + std::to_string(number)); };
   add(kernel.nSize);
   for (int i = 0; i < kernel.nSize * kernel.nSize; ++i) add(kernel.nValues[i]);
   add(kernel.nDivisor);

@@ -40,9 +40,6 @@ bool CConvolve::Render(const CDIB& source, const CDIB& output, const CConvolvePa
 
 CDIBHandle CEdgeDetect::Process(const CDIBHandle& source, const CFilterParams* params) {
   CConvolveParams around({.m_vecKernel = {1, 1, 1, 1, -8, 1, 1, 1, 1}});
-  around.m_pfnProgress = params->m_pfnProgress;
-  around.m_pProgressContext = params->m_pProgressContext;
-  around.m_dProgressStart = params->m_dProgressStart;
-  around.m_dProgressEnd = params->m_dProgressEnd;
+  around.ReportTo(*params);
   return CConvolve().Run(source, &around);
 }

@@ -51,10 +51,7 @@ struct RadiusKey {
 
 template <class Filter, class Params>
 CDIBHandle RunOn(const CDIBHandle& source, Params params, const Progress& progress) {
-  params.m_pfnProgress = progress.callback;
-  params.m_pProgressContext = progress.context;
-  params.m_dProgressStart = progress.start;
-  params.m_dProgressEnd = progress.end;
+  params.ReportTo(progress);
   return Filter().Run(source, &params);
 }
 

@@ -24,6 +24,10 @@ struct FilterSettings {
   bool operator==(const FilterSettings&) const = default;
 
   operator Progress() const { return {m_pfnProgress, m_pProgressContext, m_dProgressStart, m_dProgressEnd}; }
+  void ReportTo(const Progress& progress) {
+    m_pfnProgress = progress.callback, m_pProgressContext = progress.context;
+    m_dProgressStart = progress.start, m_dProgressEnd = progress.end;
+  }
 };
 
 class CFilterParams : public FilterSettings {

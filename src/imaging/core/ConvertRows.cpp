@@ -36,7 +36,7 @@ WIDE void Convert32To64(const BYTE* from, BYTE* to, int width) {
   });
 }
 
-// These three pick the high bytes out of the words: shifting words down would take up to four times as long.
+// These pick the high bytes out of the words: shifting words down would take up to four times as long.
 WIDE void Convert64To24(const BYTE* from, BYTE* to, int width) {
   for (int x = 0; x < width; ++x) {
     to[3 * x] = from[8 * x + 5];
@@ -56,6 +56,10 @@ WIDE void Convert64To32(const BYTE* from, BYTE* to, int width) {
 
 WIDE void ConvertGrey16To24(const BYTE* from, BYTE* to, int width) {
   for (int x = 0; x < width; ++x) to[3 * x] = to[3 * x + 1] = to[3 * x + 2] = from[2 * x + 1];
+}
+
+WIDE void ConvertGrey16ToGrey8(const BYTE* from, BYTE* to, int width) {
+  for (int x = 0; x < width; ++x) to[x] = from[2 * x + 1];
 }
 
 void Convert24ToGrey8(const BYTE* from, BYTE* to, int width) {
@@ -99,10 +103,6 @@ WIDE void ConvertGrey16To64(const BYTE* from, BYTE* to, int width) {
   MakeRow<Grey16, Rgba64>(from, to, width, [](Grey16 p) -> Rgba64 {
     return {p.grey, p.grey, p.grey, 65535};
   });
-}
-
-WIDE void ConvertGrey16ToGrey8(const BYTE* from, BYTE* to, int width) {
-  MakeRow<Grey16, Grey8>(from, to, width, [](Grey16 p) -> Grey8 { return {Narrow(p.grey)}; });
 }
 
 WIDE void Convert32ToGrey8(const BYTE* from, BYTE* to, int width) {
