@@ -16,6 +16,7 @@ const char* __lsan_default_suppressions() {
 const char* __tsan_default_suppressions() {
   return "called_from_lib:libcairo.so\n"
          "called_from_lib:libfontconfig.so\n"
+         "called_from_lib:libgdk_pixbuf-2.0.so\n"
          "called_from_lib:libglib-2.0.so\n"
          "called_from_lib:libgobject-2.0.so\n"
          "called_from_lib:libpango-1.0.so\n"

@@ -1,0 +1,115 @@
+// A photo of 24 megapixels on its way from a JPEG file in memory to a picture of some size, on one thread.
+// The peer decodes as small as the library can and lets OpenCV do the rest.
+#include <cstdio>  // first: the library's header relies on it
+
+#include <jpeglib.h>
+
+#include <cmath>
+#include <opencv2/imgproc.hpp>
+
+#include "bench/Compare.h"
+#include "bench/OpenCv.h"
+#include "plugins/Image.h"
+#include "plugins/PageDecode.h"
+#include "tools/metadata/StartLibrary.h"
+
+namespace {
+
+constexpr int kWidth = 6000, kHeight = 4000;
+
+// Soft shapes with some grain, as photographs have them.
+std::vector<BYTE> WritePhoto() {
+  jpeg_compress_struct info;
+  jpeg_error_mgr errors;
+  info.err = jpeg_std_error(&errors);
+  jpeg_create_compress(&info);
+  unsigned char* file = nullptr;
+  unsigned long size = 0;
+  jpeg_mem_dest(&info, &file, &size);
+  info.image_width = kWidth;
+  info.image_height = kHeight;
+  info.input_components = 3;
+  info.in_color_space = JCS_EXT_BGR;
+  jpeg_set_defaults(&info);
+  jpeg_set_quality(&info, 90, TRUE);
+  jpeg_start_compress(&info, TRUE);
+  std::vector<BYTE> row(3 * kWidth);
+  uint32_t noise = 1;
+  for (int y = 0; y < kHeight; ++y) {
+    for (int i = 0; i < 3 * kWidth; ++i) {
+      noise = noise * 1664525 + 1013904223;
+      double shape = std::sin(i / 700.0) * std::cos(y / 150.0 + i % 3);
+      row[i] = static_cast<BYTE>(120 + 100 * shape + (noise >> 28));
+    }
+    JSAMPROW pointer = row.data();
+    jpeg_write_scanlines(&info, &pointer, 1);
+  }
+  jpeg_finish_compress(&info);
+  jpeg_destroy_compress(&info);
+  std::vector<BYTE> bytes(file, file + size);
+  std::free(file);
+  return bytes;
+}
+
+// At one part of its size, into memory that stands ready.
+void DecodeJpeg(const std::vector<BYTE>& file, unsigned part, cv::Mat& picture) {
+  jpeg_decompress_struct info;
+  jpeg_error_mgr errors;
+  info.err = jpeg_std_error(&errors);
+  jpeg_create_decompress(&info);
+  jpeg_mem_src(&info, file.data(), file.size());
+  jpeg_read_header(&info, TRUE);
+  info.out_color_space = JCS_EXT_BGR;
+  info.scale_denom = part;
+  jpeg_start_decompress(&info);
+  picture.create(static_cast<int>(info.output_height), static_cast<int>(info.output_width), CV_8UC3);
+  while (info.output_scanline < info.output_height) {
+    JSAMPROW row = picture.ptr(static_cast<int>(info.output_scanline));
+    jpeg_read_scanlines(&info, &row, 1);
+  }
+  jpeg_finish_decompress(&info);
+  jpeg_destroy_decompress(&info);
+}
+
+void DecodeInSteps(IImage& image, const IImageDecodeRequest& request) {
+  image.DecodeStart(request);
+  while (!image.IsDecodeComplete() && image.DecodeStep(100)) {
+  }
+  image.DecodeStop(true);
+}
+
+}  // namespace
+
+int main() {
+  CStartedLibrary library;
+  bench::UseThreads(1);
+  const std::vector<BYTE> file = WritePhoto();
+  struct {
+    const char* name;
+    DWORD box;
+    unsigned part;
+    bool inSteps;
+  } works[] = {{"into a box of 2048", 2048, 2, false},
+               {"the same in steps", 2048, 2, true},
+               {"into a box of 160", 160, 8, false},
+               {"full size", 0, 1, false}};
+  for (auto& work : works) {
+    IImage image(u"photo.jpg", file.data(), static_cast<DWORD>(file.size()));
+    const IImageDecodeRequest request = {.maxWidth = work.box, .maxHeight = work.box};
+    cv::Mat decoded, resized;
+    bench::Compare(
+        {.name = std::string("decode ") + work.name,
+         .amount = 24,
+         .unit = "MP/s",
+         .ours = [&] { work.inSteps ? DecodeInSteps(image, request) : void(image.Decode(request)); },
+         .peer = work.box ? "libjpeg-turbo and OpenCV" : "libjpeg-turbo",
+         .theirs =
+             [&] {
+               DecodeJpeg(file, work.part, decoded);
+               const int width = static_cast<int>(work.box);
+               if (work.box)
+                 cv::resize(decoded, resized, {width, (width * kHeight + kWidth / 2) / kWidth}, 0, 0,
+                            cv::INTER_AREA);
+             }});
+  }
+}
