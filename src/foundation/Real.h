@@ -38,3 +38,16 @@ inline bool IsNearlyEqual(double a, double b, double relative, double direct) {
   if (!(std::abs(difference) >= direct)) return true;
   return std::abs(difference / (std::abs(b) > std::abs(a) ? b : a)) <= relative;
 }
+
+// Settings that are kept as text: the sixth digit is no difference.
+template <class T>
+struct Close {
+  T value = 0;
+
+  constexpr Close(T number = 0) : value(number) {}
+  constexpr operator T() const { return value; }
+};
+template <class T>
+bool operator==(const Close<T>& a, const Close<T>& b) {
+  return IsNearlyEqual(a.value, b.value, 1e-5, 1e-37);
+}
