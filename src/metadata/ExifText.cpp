@@ -9,8 +9,8 @@
 #include "foundation/text/ResourceStrings.h"
 #include "metadata/ExifNames.h"
 #include "metadata/ExifValues.h"
+#include "metadata/PrintText.h"
 #include "platform/text/CodePages.h"
-#include "platform/text/Format.h"
 
 namespace {
 
@@ -33,13 +33,6 @@ class Output {
   char16_t* m_at;
   size_t m_nRoom;
 };
-
-template <class... Arguments>
-std::u16string Print(const char16_t* format, Arguments... arguments) {
-  char16_t text[400];  // the largest number has 309 digits
-  _snwprintf(text, std::size(text), format, arguments...);
-  return text;
-}
 
 // Words come from one module.
 class Formatter {

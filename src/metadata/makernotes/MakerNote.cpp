@@ -1,0 +1,149 @@
+#include "metadata/makernotes/MakerNote.h"
+
+#include <algorithm>
+#include <exception>
+#include <string>
+
+#include "foundation/text/ResourceStrings.h"
+#include "metadata/ExifText.h"
+#include "metadata/MetadataSets.h"
+#include "metadata/makernotes/NoteBlob.h"
+#include "metadata/makernotes/NoteReader.h"
+#include "metadata/makernotes/NoteRow.h"
+#include "metadata/makernotes/Olympus.h"
+#include "platform/text/Strings.h"
+
+namespace {
+
+using namespace std::string_view_literals;
+
+constexpr uint16_t kMake = 271, kModel = 272, kMakerNote = 37500;
+
+// What the lines of one note depend on.
+struct Context {
+  const ExifMetadata* photoEntries;
+  std::u16string_view model;
+  uint32_t littleEndian;
+  HMODULE module;
+  Table<char16_t>&names, &values;
+};
+
+using AddLines = void (*)(const ExifMetadataItem& entry, const Context& note);
+
+template <auto GetName, auto FormatValue>
+void AddLine(const ExifMetadataItem& entry, const Context& note) {
+  auto value = FormatValue(entry, note.module, note.littleEndian);
+  auto name = value ? GetName(entry, note.module) : std::nullopt;
+  if (name) AddNoteLine(note.names, note.values, *name, *value);
+}
+
+// Where a note's offsets count from.
+enum class Origin { File, Note, EmbeddedTiff };
+
+// Notes that begin with the header. One without a function for its entries is left alone.
+struct Form {
+  std::string_view header;
+  uint32_t ifdOffset = 0;
+  AddLines addLines = nullptr;
+  Origin origin = Origin::File;
+  bool strict = false;
+};
+
+struct Make {
+  MakerNoteMake make;
+  bool (*matches)(std::u16string_view text, std::u16string_view name);
+  std::u16string_view name;
+  std::initializer_list<Form> forms;  // the first one that fits; a note of none of them is refused
+};
+
+bool Begins(std::u16string_view text, std::u16string_view name) { return text.starts_with(name); }
+
+constexpr Make kMakes[] = {
+    {MakerNoteMake::Olympus,
+     Begins,
+     u"OLYMPUS",
+     {{"OLYMP\0"sv, 8, AddLine<GetOlympusTagName, FormatOlympusTagValue>}}},
+};
+
+int32_t GetBase(Origin origin, int32_t noteOffset) {
+  constexpr int32_t kEmbeddedAt = 10;
+  return origin == Origin::File ? noteOffset : origin == Origin::EmbeddedTiff ? -kEmbeddedAt : 0;
+}
+
+struct Result {
+  MakerNoteMake* make;
+  bool collect;
+  uint8_t** blob;
+  uint32_t* blobSize;
+};
+
+bool Decode(const Make& make, std::span<const uint8_t> bytes, int32_t noteOffset, Context& note,
+            const Result& result) {
+  const std::string_view start(reinterpret_cast<const char*>(bytes.data()), bytes.size());
+  const auto form = std::find_if(make.forms.begin(), make.forms.end(),
+                                 [&](const Form& form) { return start.starts_with(form.header); });
+  if (form == make.forms.end()) return false;
+  if (!form->addLines) return true;
+
+  const int32_t base = GetBase(form->origin, noteOffset);
+  ExifMetadata entries, collected;
+  collected.m_bOwnsItems = FALSE;
+  if (!ReadMakerNoteIfd(bytes.data(), base, form->ifdOffset, static_cast<uint32_t>(bytes.size()), entries,
+                        note.littleEndian, form->strict))
+    return false;
+  for (int i = 0; i < entries.m_nCount; ++i) {
+    const int before = note.names.m_nCount;
+    form->addLines(*entries.m_pItems[i], note);
+    if (note.names.m_nCount > before) collected.Add(entries.m_pItems[i]);
+  }
+  if (result.collect) {
+    BuildMakerNoteBlob(bytes.data(), note.littleEndian, collected, 0, form->ifdOffset, result.blob,
+                       result.blobSize);
+  }
+  if (result.make) *result.make = make.make;
+  return true;
+}
+
+}  // namespace
+
+int DecodeMakerNoteData(const ExifMetadata* entries, const uint8_t* note, uint32_t noteSize,
+                        const char16_t* makeText, const char16_t* modelText, int32_t base,
+                        uint32_t initialOrder, HMODULE resourceModule, Table<char16_t>& names,
+                        Table<char16_t>& values, MakerNoteMake* makeOut, int collect, uint8_t** blobOut,
+                        uint32_t* blobSizeOut) try {
+  if (blobOut) *blobOut = nullptr;
+  if (blobSizeOut) *blobSizeOut = 0;
+  std::u16string_view model = modelText ? modelText : u"";
+  while (model.ends_with(u' ')) model.remove_suffix(1);  // cameras fill their names up
+  Context context{entries, model, initialOrder, resourceModule ? resourceModule : g_hResourceModule,
+                  names,   values};
+  const Result result{makeOut, collect && blobOut && blobSizeOut, blobOut, blobSizeOut};
+  for (const Make& make : kMakes) {
+    if (make.matches(makeText, make.name) && !Decode(make, {note, noteSize}, base, context, result)) return 0;
+  }
+  return names.m_nCount > 0;
+} catch (const std::exception&) {  // no memory
+  return 0;
+}
+
+int DecodeMakerNoteEx(const ExifMetadata* entries, int32_t noteOffset, Table<char16_t>& names,
+                      Table<char16_t>& values, HMODULE resourceModule, MakerNoteMake* makeOut,
+                      uint32_t initialOrder, int collect, uint8_t** blobOut, uint32_t* blobSizeOut) {
+  names.m_bOwnsItems = values.m_bOwnsItems = TRUE;
+  if (!entries) return 0;
+  const ExifMetadataItem *note = entries->FindItem(kMakerNote), *make = entries->FindItem(kMake),
+                         *model = entries->FindItem(kModel);
+  if (!note || !make) return 0;
+  char16_t makeText[32], modelText[32] = {};
+  Exif::FormatToText(*make, makeText, std::size(makeText), resourceModule);
+  if (model) Exif::FormatToText(*model, modelText, std::size(modelText), resourceModule);
+  return DecodeMakerNoteData(entries, note->GetValuePointer(), static_cast<uint32_t>(note->GetSize()),
+                             makeText, modelText, noteOffset, initialOrder, resourceModule, names, values,
+                             makeOut, collect, blobOut, blobSizeOut);
+}
+
+int DecodeMakerNote(const ExifMetadata* entries, int32_t noteOffset, Table<char16_t>& names,
+                    Table<char16_t>& values) {
+  return DecodeMakerNoteEx(entries, noteOffset, names, values, g_hResourceModule, nullptr, 1, 0, nullptr,
+                           nullptr);
+}
