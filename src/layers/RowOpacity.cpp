@@ -1,0 +1,52 @@
+#include "layers/RowOpacity.h"
+
+#include "imaging/core/Wide.h"
+#include "layers/BlendFormulas.h"
+
+template <class Channel>
+BLEND_INLINE void Scale(const Channel* from, Channel* to, int count, int opacity, int half) {
+  using Wide = Wider<Channel>;
+  for (int x = 0; x < count; ++x) {
+    const Wide product = static_cast<Wide>(static_cast<Wide>(from[x]) * static_cast<Wide>(opacity) + half);
+    to[x] = static_cast<Channel>(DivideByFull<Channel>(product));
+  }
+}
+WIDE void ScaleMask(const BYTE* from, BYTE* to, int count, int opacity, bool rounds) {
+  Scale(from, to, count, opacity, rounds ? 127 : 0);
+}
+WIDE void ScaleMask(const WORD* from, WORD* to, int count, int opacity, bool rounds) {
+  Scale(from, to, count, opacity, rounds ? 32767 : 0);
+}
+
+// Two full masks let one less than all through, except that greys of 8 bits are exact.
+WIDE void JoinMasks(const BYTE* a, const BYTE* b, BYTE* to, int count, bool isGrey) {
+  if (isGrey) {
+    for (int x = 0; x < count; ++x)
+      to[x] = static_cast<BYTE>(DivideByFull<BYTE>(static_cast<uint16_t>(a[x] * b[x] + 127)));
+  } else {
+    for (int x = 0; x < count; ++x) to[x] = static_cast<BYTE>(a[x] * b[x] >> 8);
+  }
+}
+WIDE void JoinMasks(const WORD* a, const WORD* b, WORD* to, int count, bool) {
+  for (int x = 0; x < count; ++x) to[x] = static_cast<WORD>(uint32_t{a[x]} * b[x] >> 16);
+}
+
+template <class Channel>
+const Channel* RowOpacity<Channel>::Find(int start, int count, Channel* buffer) const {
+  const Channel* mask = first ? first : second;
+  if (!mask) {
+    std::fill_n(buffer, count, static_cast<Channel>(opacity));
+    return buffer;
+  }
+  mask += start;
+  if (first && second) {
+    JoinMasks(mask, second + start, buffer, count, isGrey);
+    mask = buffer;
+  }
+  if (opacity >= kChannelFull<Channel>) return mask;
+  ScaleMask(mask, buffer, count, opacity, isGrey);
+  return buffer;
+}
+
+template struct RowOpacity<BYTE>;
+template struct RowOpacity<WORD>;
