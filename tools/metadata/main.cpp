@@ -1,17 +1,21 @@
 // show_metadata FILE...: what the module reads from photos, one line for each value: where it stands, its
 // type, how many there are, the stored value as "exiv2 -PExgycv" and "exiv2 -PIxycv" print it, and behind a
-// bar the text that people are shown.
+// bar the text that people are shown. The lines of the camera's private note come last.
 //
 // show_metadata --xmp FILE >FILE.xmp: all of it as an XMP packet, as a file gets it that keeps nothing else.
 #include <cstdio>
 #include <cstring>
 #include <filesystem>
+#include <fstream>
+#include <iterator>
 
+#include "NoteOffset.h"
 #include "StartLibrary.h"
 #include "metadata/ExifText.h"
 #include "metadata/MetadataLookup.h"
 #include "metadata/MetadataSets.h"
 #include "metadata/MetadataWriter.h"
+#include "metadata/makernotes/MakerNote.h"
 #include "platform/files/Paths.h"
 #include "platform/text/Unicode.h"
 #include "plugins/Image.h"
@@ -81,6 +85,18 @@ void Show(const QelMetadata& fields) {
   }
 }
 
+void ShowMakerNote(const std::string& path, const ExifMetadata& exif) {
+  const ExifMetadataItem* note = exif.FindItem(37500);
+  if (!note) return;
+  std::ifstream stream(path, std::ios::binary);
+  const std::string file(std::istreambuf_iterator<char>(stream), {});
+  Table<char16_t> names, values;
+  DecodeMakerNote(&exif, FindNoteOffset(file, *note), names, values);
+  for (int i = 0; i < names.m_nCount; ++i)
+    std::printf("note %s: %s\n", platform::Utf8(names.GetAt(i)).c_str(),
+                platform::Utf8(values.GetAt(i)).c_str());
+}
+
 void ShowPacket(IImage& image) {
   MD_MetadataList *list = image.GetMetadataList(-1, 0, nullptr), *written;
   WriteMetadataToList(list, 0, nullptr, nullptr, nullptr, 0, 0, 1, &written, 0, 0, 0, 0);
@@ -97,6 +113,7 @@ bool ShowFile(const std::string& path, bool asPacket) {
   Show(*exif);
   Show(*image.GetIptcMetadata(-1));
   Show(*image.GetQelMetadata(-1));
+  ShowMakerNote(path, *exif);
   return true;
 }
 

@@ -7,10 +7,14 @@
 #include "foundation/text/ResourceStrings.h"
 #include "metadata/ExifText.h"
 #include "metadata/MetadataSets.h"
+#include "metadata/makernotes/Canon.h"
+#include "metadata/makernotes/Epson.h"
+#include "metadata/makernotes/Nikon.h"
 #include "metadata/makernotes/NoteBlob.h"
 #include "metadata/makernotes/NoteReader.h"
 #include "metadata/makernotes/NoteRow.h"
 #include "metadata/makernotes/Olympus.h"
+#include "metadata/makernotes/Sony.h"
 #include "platform/text/Strings.h"
 
 namespace {
@@ -37,8 +41,30 @@ void AddLine(const ExifMetadataItem& entry, const Context& note) {
   if (name) AddNoteLine(note.names, note.values, *name, *value);
 }
 
+void AddCanonLines(const ExifMetadataItem& entry, const Context& note) {
+  ExpandCanonEntry(entry, note.names, note.values, note.module, note.photoEntries);
+}
+
+void AddEpsonLines(const ExifMetadataItem& entry, const Context& note) {
+  ExpandEpsonEntry(entry, note.names, note.values, note.module, note.littleEndian);
+}
+
+void AddSonyLines(const ExifMetadataItem& entry, const Context& note) {
+  constexpr uint16_t kCameraInfo = 0x0010, kCameraSettings = 0x0114;
+  if (entry.tag == kCameraSettings) {
+    ExpandSonyCameraSettings(entry, note.model, note.names, note.values, note.module);
+  } else if (entry.tag == kCameraInfo) {
+    ExpandSonyCameraInfo(entry, note.model, note.names, note.values, note.module);
+  } else {
+    AddLine<GetSonyTagName, FormatSonyTagValue>(entry, note);
+  }
+}
+
 // Where a note's offsets count from.
 enum class Origin { File, Note, EmbeddedTiff };
+
+// In place of the directory's offset: the note tells it, or has no directory.
+constexpr uint32_t kToldByNote = UINT32_MAX - 1, kNoDirectory = UINT32_MAX;
 
 // Notes that begin with the header. One without a function for its entries is left alone.
 struct Form {
@@ -53,16 +79,29 @@ struct Make {
   MakerNoteMake make;
   bool (*matches)(std::u16string_view text, std::u16string_view name);
   std::u16string_view name;
-  std::initializer_list<Form> forms;  // the first one that fits; a note of none of them is refused
+  std::span<const Form> forms;  // the first one that fits; a note of none of them is refused
 };
 
 bool Begins(std::u16string_view text, std::u16string_view name) { return text.starts_with(name); }
+bool Contains(std::u16string_view text, std::u16string_view name) { return text.find(name) != text.npos; }
+
+constexpr Form kCanon[] = {{"", 0, AddCanonLines}};
+constexpr Form kEpson[] = {{"", 8, AddEpsonLines}};
+constexpr Form kNikon[] = {
+    {"Nikon\0\1"sv, 8, AddLine<GetNikonTagNameV1, FormatNikonTagValueV1>},
+    {"Nikon\0\2"sv, 18, AddLine<GetNikonTagName, FormatNikonTagValue>, Origin::EmbeddedTiff},
+    {"Nikon\0"sv, 0, AddLine<GetNikonTagName, FormatNikonTagValue>},
+    {"", 0, AddLine<GetNikonTagName, FormatNikonTagValue>, Origin::File, true}};
+constexpr Form kOlympus[] = {{"OLYMP\0"sv, 8, AddLine<GetOlympusTagName, FormatOlympusTagValue>}};
+constexpr Form kSony[] = {
+    {"SONY CAM", 12, AddSonyLines}, {"SONY DSC", 12, AddSonyLines}, {"", 0, AddSonyLines}};
 
 constexpr Make kMakes[] = {
-    {MakerNoteMake::Olympus,
-     Begins,
-     u"OLYMPUS",
-     {{"OLYMP\0"sv, 8, AddLine<GetOlympusTagName, FormatOlympusTagValue>}}},
+    {MakerNoteMake::Sony, Begins, u"SONY", kSony},
+    {MakerNoteMake::Epson, Contains, u"EPSON", kEpson},
+    {MakerNoteMake::Olympus, Begins, u"OLYMPUS", kOlympus},
+    {MakerNoteMake::Nikon, Begins, u"NIKON", kNikon},
+    {MakerNoteMake::Canon, Begins, u"Canon", kCanon},
 };
 
 int32_t GetBase(Origin origin, int32_t noteOffset) {
@@ -97,8 +136,9 @@ bool Decode(const Make& make, std::span<const uint8_t> bytes, int32_t noteOffset
     if (note.names.m_nCount > before) collected.Add(entries.m_pItems[i]);
   }
   if (result.collect) {
-    BuildMakerNoteBlob(bytes.data(), note.littleEndian, collected, 0, form->ifdOffset, result.blob,
-                       result.blobSize);
+    const bool isNikonWithHeader = make.make == MakerNoteMake::Nikon && !form->header.empty();
+    BuildMakerNoteBlob(bytes.data(), note.littleEndian, collected, isNikonWithHeader ? base : 0,
+                       form->ifdOffset, result.blob, result.blobSize);
   }
   if (result.make) *result.make = make.make;
   return true;

@@ -21,6 +21,13 @@ const NoteRow* FindRow(std::span<const NoteRow> rows, uint16_t tag) {
 
 }  // namespace
 
+OptionalText FindNoteName(std::span<const NoteName> names, uint32_t number) {
+  for (const NoteName& name : names) {
+    if (std::find(name.numbers.begin(), name.numbers.end(), number) != name.numbers.end()) return name.name;
+  }
+  return {};
+}
+
 OptionalText FromU8(const NoteValue& value, const NoteRow& row, HMODULE module) {
   return FromNumber<uint8_t>(value, row, module);
 }

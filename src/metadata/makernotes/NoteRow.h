@@ -51,6 +51,13 @@ struct NoteSetting {
   NoteTexts texts;
 };
 
+// A name that several numbers can share, as those of lenses do.
+struct NoteName {
+  std::initializer_list<uint32_t> numbers;
+  const char16_t* name;
+};
+OptionalText FindNoteName(std::span<const NoteName> names, uint32_t number);
+
 // Readers for rows. The first number has a text in the row; of a larger number, the low part counts.
 OptionalText FromU8(const NoteValue& value, const NoteRow& row, HMODULE module);
 OptionalText FromU16(const NoteValue& value, const NoteRow& row, HMODULE module);
