@@ -81,3 +81,18 @@ inline DecodedNote DecodeNote(const std::u16string& make, const std::string& not
   for (int i = 0; i < values.m_nCount; ++i) decoded.values.push_back(platform::Utf8(values.GetAt(i)));
   return decoded;
 }
+
+// "name: value" for each line that a note with this one entry gives.
+struct NoteMaker {
+  std::u16string make;
+  std::string header;
+  std::u16string model;
+
+  std::string Show(const NoteEntry& entry, bool littleEndian) const {
+    const DecodedNote decoded = DecodeNote(make, MakeNote(header, {entry}, littleEndian), model);
+    std::string lines;
+    for (size_t i = 0; i < decoded.names.size(); ++i)
+      lines += (i ? "\n" : "") + decoded.names[i] + ": " + decoded.values.at(i);
+    return lines;
+  }
+};

@@ -8,13 +8,20 @@
 #include "metadata/ExifText.h"
 #include "metadata/MetadataSets.h"
 #include "metadata/makernotes/Canon.h"
+#include "metadata/makernotes/Casio.h"
 #include "metadata/makernotes/Epson.h"
+#include "metadata/makernotes/Fujifilm.h"
+#include "metadata/makernotes/Minolta.h"
 #include "metadata/makernotes/Nikon.h"
 #include "metadata/makernotes/NoteBlob.h"
 #include "metadata/makernotes/NoteReader.h"
 #include "metadata/makernotes/NoteRow.h"
 #include "metadata/makernotes/Olympus.h"
+#include "metadata/makernotes/Panasonic.h"
+#include "metadata/makernotes/Pentax.h"
+#include "metadata/makernotes/Samsung.h"
 #include "metadata/makernotes/Sony.h"
+#include "platform/ByteReader.h"
 #include "platform/text/Strings.h"
 
 namespace {
@@ -60,6 +67,33 @@ void AddSonyLines(const ExifMetadataItem& entry, const Context& note) {
   }
 }
 
+void AddPanasonicLines(const ExifMetadataItem& entry, const Context& note) {
+  if (entry.tag == 0x000F) {
+    ExpandPanasonicAfMode(entry, note.model, note.names, note.values, note.module, note.littleEndian);
+  } else if (entry.tag == 0x002C) {
+    ExpandPanasonicContrastMode(entry, note.model, note.names, note.values, note.module, note.littleEndian);
+  } else {
+    AddLine<GetPanasonicTagName, FormatPanasonicTagValue>(entry, note);
+  }
+}
+
+void AddSamsungLines(const ExifMetadataItem& entry, const Context& note) {
+  if (entry.tag == 0x0021)
+    ExpandSamsungPictureWizard(entry, note.names, note.values, note.module, note.littleEndian);
+  else
+    AddLine<GetSamsungTagName, FormatSamsungTagValue>(entry, note);
+}
+
+void AddPentaxLines(const ExifMetadataItem& entry, const Context& note) {
+  if (auto value = FormatPentaxTagValue(entry, note.model, note.module, note.littleEndian))
+    AddNoteLine(note.names, note.values, *GetPentaxTagName(entry, note.module), *value);
+}
+
+void AddMinoltaLines(const ExifMetadataItem& entry, const Context& note) {
+  if (entry.tag == 1 || entry.tag == 3 || entry.tag == 0x0F00)
+    ExpandMinoltaCameraSettings(entry, note.module, note.names, note.values);
+}
+
 // Where a note's offsets count from.
 enum class Origin { File, Note, EmbeddedTiff };
 
@@ -85,28 +119,56 @@ struct Make {
 bool Begins(std::u16string_view text, std::u16string_view name) { return text.starts_with(name); }
 bool Contains(std::u16string_view text, std::u16string_view name) { return text.find(name) != text.npos; }
 
+bool BeginsInAnyCase(std::u16string_view text, std::u16string_view name) {
+  return text.size() >= name.size() && _wcsnicmp(text.data(), name.data(), name.size()) == 0;
+}
+// Some of Samsung's cameras were Pentax's.
+bool BeginsOrIsSamsung(std::u16string_view text, std::u16string_view name) {
+  return Begins(text, name) || BeginsInAnyCase(text, u"SAMSUNG");
+}
+
 constexpr Form kCanon[] = {{"", 0, AddCanonLines}};
+constexpr Form kCasio[] = {{"", 0, AddLine<GetCasioTagName, FormatCasioTagValue>, Origin::File, true}};
 constexpr Form kEpson[] = {{"", 8, AddEpsonLines}};
+constexpr Form kFujifilm[] = {
+    {"", kToldByNote, AddLine<GetFujifilmTagName, FormatFujifilmTagValue>, Origin::Note, true}};
+constexpr Form kMinolta[] = {{"", 0, AddMinoltaLines}};
 constexpr Form kNikon[] = {
     {"Nikon\0\1"sv, 8, AddLine<GetNikonTagNameV1, FormatNikonTagValueV1>},
     {"Nikon\0\2"sv, 18, AddLine<GetNikonTagName, FormatNikonTagValue>, Origin::EmbeddedTiff},
     {"Nikon\0"sv, 0, AddLine<GetNikonTagName, FormatNikonTagValue>},
     {"", 0, AddLine<GetNikonTagName, FormatNikonTagValue>, Origin::File, true}};
 constexpr Form kOlympus[] = {{"OLYMP\0"sv, 8, AddLine<GetOlympusTagName, FormatOlympusTagValue>}};
+constexpr Form kPanasonic[] = {{"Panasonic\0"sv, 12, AddPanasonicLines}};
+constexpr Form kPentax[] = {{"AOC\0"sv, 6, AddPentaxLines}, {"PENTAX \0"sv, 10, AddPentaxLines}, {""}};
+constexpr Form kSamsung[] = {
+    {"AOC"}, {"STMN", kNoDirectory, AddSamsungLines}, {"", 0, AddSamsungLines, Origin::Note}};
 constexpr Form kSony[] = {
     {"SONY CAM", 12, AddSonyLines}, {"SONY DSC", 12, AddSonyLines}, {"", 0, AddSonyLines}};
 
 constexpr Make kMakes[] = {
+    {MakerNoteMake::Samsung, BeginsInAnyCase, u"SAMSUNG", kSamsung},
+    {MakerNoteMake::Panasonic, Begins, u"Panasonic", kPanasonic},
     {MakerNoteMake::Sony, Begins, u"SONY", kSony},
     {MakerNoteMake::Epson, Contains, u"EPSON", kEpson},
     {MakerNoteMake::Olympus, Begins, u"OLYMPUS", kOlympus},
     {MakerNoteMake::Nikon, Begins, u"NIKON", kNikon},
+    {MakerNoteMake::Casio, Begins, u"CASIO", kCasio},
+    {MakerNoteMake::Fujifilm, Begins, u"FUJIFILM", kFujifilm},
     {MakerNoteMake::Canon, Begins, u"Canon", kCanon},
+    {MakerNoteMake::Minolta, Begins, u"Minolta Co., Ltd.", kMinolta},
+    {MakerNoteMake::Pentax, BeginsOrIsSamsung, u"PENTAX", kPentax},
 };
 
 int32_t GetBase(Origin origin, int32_t noteOffset) {
   constexpr int32_t kEmbeddedAt = 10;
   return origin == Origin::File ? noteOffset : origin == Origin::EmbeddedTiff ? -kEmbeddedAt : 0;
+}
+
+uint32_t GetIfdOffset(const Form& form, std::span<const uint8_t> note) {
+  if (form.ifdOffset != kToldByNote) return form.ifdOffset;
+  const auto offset = platform::ByteReader(note).U32(8);
+  return !offset ? kNoDirectory : *offset > 65536 ? 0 : *offset;
 }
 
 struct Result {
@@ -125,9 +187,10 @@ bool Decode(const Make& make, std::span<const uint8_t> bytes, int32_t noteOffset
   if (!form->addLines) return true;
 
   const int32_t base = GetBase(form->origin, noteOffset);
+  const uint32_t ifdOffset = GetIfdOffset(*form, bytes);
   ExifMetadata entries, collected;
   collected.m_bOwnsItems = FALSE;
-  if (!ReadMakerNoteIfd(bytes.data(), base, form->ifdOffset, static_cast<uint32_t>(bytes.size()), entries,
+  if (!ReadMakerNoteIfd(bytes.data(), base, ifdOffset, static_cast<uint32_t>(bytes.size()), entries,
                         note.littleEndian, form->strict))
     return false;
   for (int i = 0; i < entries.m_nCount; ++i) {
@@ -138,7 +201,7 @@ bool Decode(const Make& make, std::span<const uint8_t> bytes, int32_t noteOffset
   if (result.collect) {
     const bool isNikonWithHeader = make.make == MakerNoteMake::Nikon && !form->header.empty();
     BuildMakerNoteBlob(bytes.data(), note.littleEndian, collected, isNikonWithHeader ? base : 0,
-                       form->ifdOffset, result.blob, result.blobSize);
+                       form->ifdOffset == kToldByNote ? 0 : ifdOffset, result.blob, result.blobSize);
   }
   if (result.make) *result.make = make.make;
   return true;
