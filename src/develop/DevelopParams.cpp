@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "develop/DefaultRawSettings.h"
+
 using Group = LocalAdjustmentGroup DevelopSettings::*;
 static constexpr Group kTuningGroups[] = {&DevelopSettings::TuningBrushes, &DevelopSettings::TuningGradients,
                                           &DevelopSettings::TuningRadialGradients};
@@ -20,6 +22,8 @@ void CDevelopParams::Reset(int applyRawDefaults) {
   if (applyRawDefaults) {
     Sharpening.Active = 1;
     Sharpening.Amount = 75;
+    DevelopEnableMask all;
+    LoadGenericDefaultRawSettings(all, *this);
   }
 }
 

@@ -9,11 +9,12 @@
 
 class CDevelopParams : public TFilterParams<CDevelopParams, DevelopSettings> {
  public:
-  // A raw picture begins with sharpening on.
-  explicit CDevelopParams(int applyRawDefaults = 0) { Reset(applyRawDefaults); }
+  CDevelopParams() = default;
+  explicit CDevelopParams(int applyRawDefaults) { Reset(applyRawDefaults); }
 
   using CFilterParams::Reset;
-  // All settings but the adjustments of local entries, which are only switched off.
+  // All settings but the adjustments of local entries, which are only switched off. Raw defaults are
+  // sharpening and what the user has stored for all cameras.
   void Reset(int applyRawDefaults);
 
   // The mask that is to be shown, of the groups that are asked for; a later group's goes before. Colours are

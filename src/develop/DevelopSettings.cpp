@@ -4,7 +4,7 @@
 #include <tuple>
 
 // Only the first `count` nodes are part of a curve.
-static bool AreClose(const std::array<double, 256>& a, const std::array<double, 256>& b, int count) {
+static bool AreClose(const std::array<double, 256>& a, const std::array<double, 256>& b, int count = 256) {
   auto close = [](double x, double y) { return Close(x) == Close(y); };
   return std::equal(a.begin(), a.begin() + std::clamp<int>(count, 0, a.size()), b.begin(), close);
 }
@@ -44,7 +44,8 @@ bool LightingSettings::operator==(const LightingSettings& other) const {
     return false;
   if (StoredCurves != other.StoredCurves && other.Mode != -1) return false;
   if (StoredCurves == 1) {
-    return BrighteningCurve == other.BrighteningCurve && DarkeningCurve == other.DarkeningCurve;
+    return AreClose(BrighteningCurve, other.BrighteningCurve) &&
+           AreClose(DarkeningCurve, other.DarkeningCurve);
   }
   return Simple.Shadows == other.Simple.Shadows && Simple.Midtones == other.Simple.Midtones &&
          Simple.Highlights == other.Simple.Highlights;

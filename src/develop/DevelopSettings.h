@@ -83,36 +83,39 @@ struct ToneCurveSettings {
   bool operator==(const ToneCurveSettings& other) const;
 };
 
-struct LightingSettings {
-  static constexpr int kMaxEQPoints = 16;
-  using Response = std::array<Close<double>, 256>;
-  using EQPoints = std::array<double, kMaxEQPoints>;
+struct SimpleLighting {
+  Close<double> Shadows, Midtones, Highlights;
+};
+struct LightEqualizer {
+  using Points = std::array<double, 16>;
 
+  double Brightening = 0, Darkening = 0;
+  int NumEQPoints = 0;
+  Points BrighteningEQPoints = {}, DarkeningEQPoints = {};
+  int IsAutoBrightenCurve = 1, IsAutoDarkenCurve = 1;
+};
+struct AdvancedLighting {
+  double BrighteningComp = 0, DarkeningComp = 0;
+  double BrighteningAmp = 1, DarkeningAmp = 1;
+  int IsAutoBrightenCurve = 1, IsAutoDarkenCurve = 1;
+};
+
+struct LightingSettings {
+  using Response = std::array<double, 256>;
   static constexpr Response kNoResponse = [] {
-    Response response;
-    response.fill(1);
+    Response response = {};
+    for (double& value : response) value = 1;
     return response;
   }();
 
   int Active = 0, Version = 9;
-  int Mode = -1;         // 0 simple, 1 equaliser, 2 advanced
+  int Mode = -1;         // which of the three parts below holds; -1: not set
   int StoredCurves = 1;  // the two curves hold the response to light
   Response BrighteningCurve = kNoResponse, DarkeningCurve = kNoResponse;
   int ResponseCurves = 0;  // they come from settings of the oldest kind
-  struct {
-    Close<double> Shadows, Midtones, Highlights;
-  } Simple;
-  struct {
-    double Brightening = 0, Darkening = 0;
-    int NumEQPoints = 0;
-    EQPoints BrighteningEQPoints = {}, DarkeningEQPoints = {};
-    int IsAutoBrightenCurve = 1, IsAutoDarkenCurve = 1;
-  } LightEQ;
-  struct {
-    double BrighteningComp = 0, DarkeningComp = 0;
-    double BrighteningAmp = 1, DarkeningAmp = 1;
-    int IsAutoBrightenCurve = 1, IsAutoDarkenCurve = 1;
-  } Advanced;
+  SimpleLighting Simple;
+  LightEqualizer LightEQ;
+  AdvancedLighting Advanced;
   bool operator==(const LightingSettings& other) const;
 };
 

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "foundation/xml/XmlValues.h"
 #include "platform/text/Unicode.h"
 
 using platform::Utf8;
@@ -45,6 +46,29 @@ TEST(CommandXml, HoldsTypedParameters) {
   std::unique_ptr<char16_t[]> copy(document.GetStringDup(u"a"));
   EXPECT_EQ(Utf8(copy.get()), "x<y");
   EXPECT_EQ(document.GetStringDup(u"b"), nullptr);
+}
+
+// Parameters that were looked for once are found through an index.
+TEST(CommandXml, EveryDocumentIsSearchedAnew) {
+  const std::u16string text =
+      u"<command><parameters><int id=\"a\">1</int><int id=\"a\">2</int></parameters></command>";
+  CCommandXMLParser document;
+  int value = 0;
+  ASSERT_TRUE(document.Parse(text));
+  EXPECT_TRUE(document.GetInt(u"a", value));
+  EXPECT_EQ(value, 1) << "the first one";
+  XmlAddAttribute(XmlAddStringElement(document.GetParameters(), u"int", u"3"), u"id", u"b");
+  EXPECT_TRUE(document.GetInt(u"b", value));
+  EXPECT_EQ(value, 3) << "added past the parser";
+
+  document.CreateCommand(u"c");
+  EXPECT_FALSE(document.GetInt(u"a", value));
+  document.SetInt(u"b", 4);
+  ASSERT_TRUE(document.Parse(text));
+  EXPECT_FALSE(document.GetInt(u"b", value));
+  EXPECT_TRUE(document.GetInt(u"a", value));
+  EXPECT_FALSE(document.Parse(u""));
+  EXPECT_TRUE(document.GetInt(u"a", value)) << "the old tree stays";
 }
 
 TEST(CommandXml, ArraysStayWithinTheCallersRoom) {

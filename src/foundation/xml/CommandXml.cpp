@@ -14,22 +14,38 @@ bool CCommandXMLParser::CreateCommand(const char16_t* name) {
   return true;
 }
 
-CXMLNode* CCommandXMLParser::FindParameter(const char16_t* id, const char16_t* type, bool create) {
+CXMLNode* CCommandXMLParser::GetParameters() const {
   CXMLNode* command = GetRoot();
   if (command && command->m_pszName.View() != u"command") command = command->FindChild(u"command");
-  CXMLNode* parameters = XmlFindChildElement(command, u"parameters");
+  return XmlFindChildElement(command, u"parameters");
+}
+
+CXMLNode* CCommandXMLParser::FindParameter(const char16_t* id, const char16_t* type, bool create) {
+  CXMLNode* parameters = GetParameters();
   if (!parameters) return nullptr;
 
-  for (CXMLNode* parameter : parameters->GetChildren()) {
-    if (parameter->m_pszName.View() != type) continue;
-    for (const XmlAttribute* attribute : parameter->GetAttributes()) {
-      if (attribute->m_pszName.View() == u"id" && attribute->m_pszValue.View() == id) return parameter;
+  // What has been appended since the last time.
+  CXMLNode* next = m_lastIndexed ? m_lastIndexed->m_pNext : *parameters->GetChildren().begin();
+  for (; next; next = next->m_pNext) {
+    for (const XmlAttribute* attribute : next->GetAttributes()) {
+      if (attribute->m_pszName.View() != u"id") continue;
+      m_index.try_emplace({attribute->m_pszValue.View(), next->m_pszName.View()}, next);
     }
+    m_lastIndexed = next;
   }
+
+  auto found = m_index.find({id, type});
+  if (found != m_index.end()) return found->second;
   if (!create) return nullptr;
   CXMLNode* parameter = XmlAddChildElement(parameters, type);
   XmlAddAttribute(parameter, u"id", id);
   return parameter;
+}
+
+void CCommandXMLParser::SetRoot(CXMLNode* root) {
+  m_index.clear();
+  m_lastIndexed = nullptr;
+  CXMLParser::SetRoot(root);
 }
 
 static bool SetParameter(CCommandXMLParser& document, const char16_t* id, const char16_t* type,
@@ -76,6 +92,11 @@ bool CCommandXMLParser::GetFloat(const char16_t* id, double& value) {
 bool CCommandXMLParser::GetString(const char16_t* id, char16_t* buffer, size_t length) {
   const CXMLNode* parameter = FindParameter(id, u"string", false);
   if (parameter && parameter->m_pszText) wcsncpy(buffer, parameter->m_pszText, length);
+  return parameter;
+}
+bool CCommandXMLParser::GetString(const char16_t* id, std::u16string& text) {
+  const CXMLNode* parameter = FindParameter(id, u"string", false);
+  if (parameter) text = parameter->m_pszText.View();
   return parameter;
 }
 char16_t* CCommandXMLParser::GetStringDup(const char16_t* id) {

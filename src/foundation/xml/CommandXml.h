@@ -3,6 +3,7 @@
 #pragma once
 
 #include <array>
+#include <map>
 #include <vector>
 
 #include "foundation/Fields.h"
@@ -16,7 +17,11 @@ class CCommandXMLParser : public qel::CXMLParser {
   // Replaces the document by a command without parameters.
   bool CreateCommand(const char16_t* name);
 
-  // The first parameter of that type and id, or null. With `create` a missing one is appended.
+  // Null when the document isn't a command.
+  CXMLNode* GetParameters() const;
+
+  // The first parameter of that type and id, or null. With `create` a missing one is appended. Parameters
+  // stay in the tree as long as it lives.
   CXMLNode* FindParameter(const char16_t* id, const char16_t* type, bool create);
 
   // Answer false when the document isn't a command; nothing is stored then.
@@ -31,6 +36,7 @@ class CCommandXMLParser : public qel::CXMLParser {
   bool GetFloat(const char16_t* id, double& value);
   // Copies at most `length` characters, with the terminator only when the text is shorter.
   bool GetString(const char16_t* id, char16_t* buffer, size_t length);
+  bool GetString(const char16_t* id, std::u16string& text);
   // A copy that the caller deletes, or null.
   char16_t* GetStringDup(const char16_t* id);
 
@@ -62,7 +68,14 @@ class CCommandXMLParser : public qel::CXMLParser {
   bool SetRectArray(const char16_t* id, const std::vector<Rect>& rects);
   bool GetRectArray(const char16_t* id, std::vector<Rect>& rects, int& count);
 
+  void SetRoot(CXMLNode* root) override;
+
  private:
+  // Documents may hold thousands of parameters, and each is looked for by itself.
+  using Key = std::pair<std::u16string_view, std::u16string_view>;  // id and type, as the tree has them
+  std::map<Key, CXMLNode*> m_index;
+  CXMLNode* m_lastIndexed = nullptr;
+
   void GetField(const char16_t* id, int& value) { GetInt(id, value); }
   void GetField(const char16_t* id, double& value) { GetFloat(id, value); }
   void GetField(const char16_t* id, float& value) {

@@ -21,8 +21,8 @@ class CXMLParser {
   virtual bool TranslateText(const char16_t* text, std::u16string& translated);
 
   CXMLNode* GetRoot() const { return m_pRoot.get(); }
-  // Takes ownership.
-  void SetRoot(CXMLNode* root);
+  // Takes ownership. Every new tree comes in through here.
+  virtual void SetRoot(CXMLNode* root);
   // A new document with nothing but the declaration; the top-level element becomes its child.
   void CreateDocument(bool withEncoding);
 
