@@ -28,7 +28,7 @@ OptionalText Lowered(const NoteValue& value, const NoteRow&, HMODULE module) {
 }
 
 OptionalText Iso(const NoteValue& value, const NoteRow& row, HMODULE module) {
-  if (value.GetCount() < 2) return Lowered(value, row, module);
+  if (value.GetCount() < 2 || value.GetType() == ExifType::Ascii) return Lowered(value, row, module);
   const auto speed = value.Get<int16_t>(1);
   return speed.value_or(0) ? OptionalText(Print(u"ISO %d", *speed)) : std::nullopt;
 }
