@@ -9,6 +9,7 @@
 #include "filters/edges/Convolve.h"
 #include "filters/edges/Sobel.h"
 #include "imaging/core/ParallelRows.h"
+#include "imaging/processing/SoftenSharpen.h"
 
 static constexpr int kWidth = 6000, kHeight = 4000;
 
@@ -65,7 +66,22 @@ static ConvolutionKernel Smooth() {
   return kernel;
 }
 
+// Weights 1 2 1, 2 4 2, 1 2 1 around a centre of its own, as ours have them for an amount of 50.
+static void FilterAround(const cv::Mat& from, cv::Mat& to, float around, float centre) {
+  cv::Mat weights = (cv::Mat_<float>(3, 3) << 1, 2, 1, 2, 0, 2, 1, 2, 1) * around;
+  weights.at<float>(1, 1) = centre;
+  cv::filter2D(from, to, -1, weights / cv::sum(weights)[0]);
+}
+
 static const Filtering kFilterings[] = {
+    {.name = "soften",
+     .ours = [](const CDIBHandle& source, const CDIBHandle& output) { IP_Soften24(source, output, 50); },
+     .theirs = [](const cv::Mat& from, cv::Mat& to) { FilterAround(from, to, 1, 25); },
+     .reach = 1},
+    {.name = "sharpen",
+     .ours = [](const CDIBHandle& source, const CDIBHandle& output) { IP_Sharpen24(source, output, 50); },
+     .theirs = [](const cv::Mat& from, cv::Mat& to) { FilterAround(from, to, -1, 45); },
+     .reach = 1},
     {.name = "blur, radius 30",
      .ours =
          [](const CDIBHandle& source, const CDIBHandle& output) {
