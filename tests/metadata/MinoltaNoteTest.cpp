@@ -65,6 +65,8 @@ TEST(MinoltaNote, TellsThePictureSizeAtTheEnd) {
   EXPECT_EQ(values.end()[-2], "DiMAGE 5");
   settings[37] = 4;
   EXPECT_EQ(Decode(settings, 0x0F00).back(), "2560 x 1920");
+  settings[4] = 2;
+  EXPECT_EQ(Decode(settings).back(), "1280 x 960");
   EXPECT_EQ(Decode(settings, 2).size(), 0u);
   // Position 4 is the fifth number.
   EXPECT_EQ(Decode({0, 1, 1, 1}).size(), 3u);

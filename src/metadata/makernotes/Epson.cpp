@@ -16,7 +16,7 @@ constexpr NoteTexts kNumber = {{kAnyOther, u"%d"}};
 
 constexpr NoteRow kTags[] = {
     {0x0201, 35571, OfFew<FromU16>, {{0, 35604}, {16, 35605}}},
-    {0x0203, 35606, OfFew<FromU16>, {{0, 35606}, {1, 35607}}},
+    {0x0203, 35572, OfFew<FromU16>, {{0, 35606}, {1, 35607}}},
     {0x0206, 35573, OfFew<FromI16>, {{1, 35609}, {2, 35610}, {3, 35611}, {4, 35612}, {kAnyOther, 35608}}},
     {0x0209, 35574, FromText},
     {0x020B, 35576, FromU32, kNumber},

@@ -10,7 +10,6 @@
 namespace {
 
 constexpr int kImageSize = 4, kCameraModel = 37, kLastSetting = 50;
-constexpr int32_t kDimage5 = 1;
 
 struct Setting {
   int position, name;
@@ -77,6 +76,11 @@ OptionalText Next(int32_t value, HMODULE) { return Print(u"%lld", int64_t{value}
 
 constexpr NoteTexts kNumber = {{kAnyOther, u"%d"}}, kSwitch = {{0, 35436}, {1, 35437}};
 
+// By the camera's model.
+constexpr NoteTexts kFullSizes = {
+    {1, u"2048 x 1536"}, {2, u"2048 x 1536"}, {3, u"2272 x 1704"}, {kAnyOther, u"2560 x 1920"}};
+constexpr NoteTexts kSmallerSizes = {{1, u"1600 x 1200"}, {2, u"1280 x 960"}, {3, u"640 x 480"}};
+
 constexpr Setting kSettings[] = {
     {1, 35378, {}, Program},
     {2, 35388, {{0, 35525}, {1, 35455}, {2, 35527}, {3, 35528}}},
@@ -124,7 +128,7 @@ constexpr Setting kSettings[] = {
     {kCameraModel,
      35007,
      {{0, u"DiMAGE 7"},
-      {kDimage5, u"DiMAGE 5"},
+      {1, u"DiMAGE 5"},
       {2, u"DiMAGE S304"},
       {3, u"DiMAGE S404"},
       {4, u"DiMAGE 7i"},
@@ -167,8 +171,7 @@ void ExpandMinoltaCameraSettings(const ExifMetadataItem& entry, HMODULE module, 
                                  Table<char16_t>& values) {
   // Big-endian, whatever order the note has.
   const platform::ByteReader settings({entry.GetValuePointer(), entry.count});
-  bool isDimage5 = false;
-  int32_t imageSize = -1;
+  int32_t imageSize = -1, camera = 0;
   auto add = [&](int position, const OptionalText& value) {
     if (value) AddNoteLine(names, values, *GetMinoltaSettingName(position, module), *value);
   };
@@ -177,11 +180,9 @@ void ExpandMinoltaCameraSettings(const ExifMetadataItem& entry, HMODULE module, 
     if (!stored) break;
     const auto value = static_cast<int32_t>(__builtin_bswap32(*stored));
     if (i == kImageSize) imageSize = value;
-    if (i == kCameraModel) isDimage5 = value == kDimage5;
+    if (i == kCameraModel) camera = value;
     add(i, FormatMinoltaSetting(i, value, module));
   }
-  const char16_t* fullSize = isDimage5 ? u"2048 x 1536" : u"2560 x 1920";
-  add(kImageSize,
-      FormatNoteNumber({{0, fullSize}, {1, u"1600 x 1200"}, {2, u"1280 x 960"}, {3, u"640 x 480"}}, imageSize,
-                       module));
+  const NoteTexts& sizes = imageSize == 0 ? kFullSizes : kSmallerSizes;
+  add(kImageSize, FormatNoteNumber(sizes, imageSize == 0 ? camera : imageSize, module));
 }
