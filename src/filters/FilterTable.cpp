@@ -3,6 +3,7 @@
 #include "filters/blur/GaussianBlur.h"
 #include "filters/edges/Convolve.h"
 #include "filters/edges/Sobel.h"
+#include "filters/edges/UnsharpMask.h"
 #include "filters/geometry/Resample.h"
 #include "filters/tone/HSL.h"
 #include "filters/tone/PointFilters.h"
@@ -19,8 +20,8 @@ constexpr FilterRow kRow = {Filter::kInfo.id,
                             []() -> std::unique_ptr<CImageFilter> { return std::make_unique<Filter>(); }};
 
 constexpr FilterRow kFilters[] = {
-    kRow<CHSL>,          kRow<CSobel>,    kRow<CConvolve>,  kRow<CResample>,
-    kRow<CGaussianBlur>, kRow<CSolarize>, kRow<CThreshold>, kRow<CColorize>,
+    kRow<CHSL>,      kRow<CSobel>,     kRow<CConvolve>, kRow<CResample>,    kRow<CGaussianBlur>,
+    kRow<CSolarize>, kRow<CThreshold>, kRow<CColorize>, kRow<CUnsharpMask>,
 };
 
 }  // namespace

@@ -6,6 +6,7 @@
 #include "filters/blur/GaussianBlur.h"
 #include "filters/edges/Convolve.h"
 #include "filters/edges/Sobel.h"
+#include "filters/edges/UnsharpMask.h"
 #include "filters/framework/FilterOf.h"
 #include "filters/geometry/Crop.h"
 #include "filters/geometry/Resample.h"
@@ -86,6 +87,7 @@ const FilterCase kFilters[] = {
     Of<CCrop>(WithoutRims),
     Of<CResample>({.width = 13, .height = 9}),
     Of<CGaussianBlur>({.m_fRadius = 3}),
+    Of<CUnsharpMask>({.m_nAmount = 150, .m_fRadius = 2, .m_nThreshold = 4, .m_nMaskAmount = 20}),
 };
 
 constexpr RGBQUAD kColors[16] = {{0, 0, 0}, {255, 255, 255}, {200, 40, 30}, {30, 40, 200}, {10, 220, 90}};

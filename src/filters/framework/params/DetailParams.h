@@ -11,20 +11,20 @@ class CDevelopParams;
 
 struct UnsharpMaskFields {
   int m_nAmount = 200;        // percent; below 1 nothing is sharpened
-  Real<float> m_fRadius = 4;  // pixels; below 1 nothing is sharpened
-  int m_nThreshold = 0;       // in 8-bit levels
-  int m_nParam4 = 50;         // 100 turns the passes off
+  Real<float> m_fRadius = 4;  // pixels
+  int m_nThreshold = 0;       // in 8-bit levels: smaller differences count less
+  int m_nParam4 = 50;         // detail: the wider from 0 to 100, the larger the differences that still count
   int m_nParam5 = 0;
   bool m_bFastPath16 = false;      // for small radii at 16 bits a channel
-  bool m_bMaskFromSource = false;  // in place of m_dibMask
-  int m_nMaskAmount = 0;           // percent
-  CDIBHandle m_dibMask;
-  bool m_bCropMask = false;    // to m_rcMaskCrop, when its size isn't the source's
-  SIZE m_sizeMaskRef = {};     // a mask of another size is scaled
-  SIZE m_sizeMaskTarget = {};  // to this one
-  RECT m_rcMaskCrop = {};
+  bool m_bMaskFromSource = false;  // the result shows how much stays sharp, as greys
+  int m_nMaskAmount = 0;           // percent: the more, the stronger an edge has to be to stay sharp; 0: all is
+  CDIBHandle m_dibMask;            // where edges are looked for; else in the source
+  bool m_bCropMask = false;        // the edges are those of m_rcMaskCrop, else of a picture of m_sizeMaskRef
+  SIZE m_sizeMaskRef = {};         // with 0 they are looked for in every run
+  SIZE m_sizeMaskTarget = {};      // to which the edges are scaled; its width is that of the whole picture
+  RECT m_rcMaskCrop = {};          // what the source shows of it
   const CDevelopParams* m_pDevelopParams = nullptr;  // not owned; its detail brushes steer the sharpening
-  int m_nParam15 = 0;
+  int m_nParam15 = 0;                                // their selected mask is painted over the result
   int m_nParam16 = 0;
   bool operator==(const UnsharpMaskFields&) const = default;
 };

@@ -1,0 +1,18 @@
+#include "develop/corrections/LocalAdjustmentMaskSet.h"
+
+#include <algorithm>
+
+#include "imaging/core/DIB.h"
+
+bool GetLocalAdjustmentMaskSize(int kind, const DevelopSettings& settings, SIZE& size) {
+  for (const LocalAdjustmentGroup* group :
+       {&settings.TuningBrushes, &settings.TuningGradients, &settings.TuningRadialGradients,
+        &settings.DetailBrushes, &settings.DetailGradients, &settings.DetailRadialGradients}) {
+    if (group->MaskKind != kind || !group->HasActiveAdjustment()) continue;
+    auto first = std::ranges::find_if(group->Entries, &LocalAdjustment::IsMaskedAndActive);
+    if (first == group->Entries.end()) continue;
+    size = first->Mask->GetSize();
+    return true;
+  }
+  return false;
+}

@@ -1,0 +1,34 @@
+// What a stage needs to adjust a picture locally: masks, and how much each of them stands for.
+//   auto set = GatherLocalAdjustments(params.DetailBrushes, &LocalAdjustment::Sharpness);
+#pragma once
+
+#include <vector>
+
+#include "develop/DevelopSettings.h"
+
+// Both lists go by the order of the entries.
+template <class Value>
+struct LocalAdjustmentMaskSet {
+  std::vector<CDIBHandle> Masks;
+  std::vector<Value> Values;
+
+  int GetCount() const { return static_cast<int>(Masks.size()); }
+};
+
+// Of the entries that have a mask and take effect, enabled or not. Whether the group does is for the caller
+// to ask.
+template <class Value>
+LocalAdjustmentMaskSet<Value> GatherLocalAdjustments(const LocalAdjustmentGroup& group,
+                                                     Value LocalAdjustmentValues::*amount) {
+  LocalAdjustmentMaskSet<Value> set;
+  for (const LocalAdjustment& entry : group.Entries) {
+    if (!entry.IsMaskedAndActive()) continue;
+    set.Masks.push_back(entry.Mask);
+    set.Values.push_back(entry.*amount);
+  }
+  return set;
+}
+
+// The size that counts for all masks of a kind: that of the first one in a group that has something to
+// render. False, and the size unchanged, when there is none.
+bool GetLocalAdjustmentMaskSize(int kind, const DevelopSettings& settings, SIZE& size);

@@ -1,0 +1,150 @@
+#include "filters/edges/UnsharpMask.h"
+
+#include <algorithm>
+#include <cstring>
+
+#include "filters/blur/GaussianBlur.h"
+#include "filters/edges/UnsharpPasses.h"
+#include "filters/geometry/Crop.h"
+#include "imaging/core/ConvertDIB.h"
+#include "imaging/core/DIBFactory.h"
+#include "imaging/core/ParallelRows.h"
+#include "imaging/core/YCbCr.h"
+#include "imaging/scaling/ResampleDIB.h"
+
+void CUnsharpMask::ReleaseCache() {
+  m_planes = {};
+  m_referenceKey = {};
+  m_edgeMap.Release();
+  ClearCaches();
+}
+
+void CUnsharpMask::EnableCache(bool enable) {
+  if (!enable) ReleaseCache();
+  TFilter::EnableCache(enable);
+}
+
+// What lies outside the source stays black.
+static void ClearUnsharpened(const CDIB& output, const UnsharpRegion& region) {
+  if (region.first == 0 && region.endColumn == output.GetWidth() && region.endRow == output.GetHeight())
+    return;
+  for (int y = 0; y < output.GetHeight(); ++y) std::memset(output.GetRow(y), 0, output.GetStride());
+}
+
+CDIBHandle CUnsharpMask::Process(const CDIBHandle& source, const CFilterParams* allParams) {
+  const CUnsharpMaskParams& params = Own(allParams);
+  const Progress all = params;
+  LocalSharpness local;
+  if (params.m_pDevelopParams) local = GetLocalSharpness(*params.m_pDevelopParams, params.m_nParam15 != 0);
+
+  bool masksEdges = params.m_nMaskAmount > 0 || params.m_bMaskFromSource;
+  CDIBHandle output = source;
+  if (!params.m_bInPlace || masksEdges) {
+    DIBShape shape = source->GetShape();
+    if (!IsRectEmpty(&local.updateRect)) {
+      shape.width = local.updateRect.right - local.updateRect.left;
+      shape.height = local.updateRect.bottom - local.updateRect.top;
+    }
+    output = NewDIB(shape);
+    if (!output) return {};
+  }
+  UnsharpRegion region(*source, *output, params, local);
+  ClearUnsharpened(*output, region);
+
+  int threads = std::clamp(GetThreadCountImpl(), 1, LoopOver(*output).threads);
+  bool isFused = source->GetPixelFormat() == kFormat64 && params.m_nParam4 != 100 && params.m_fRadius < 16 &&
+                 params.m_bFastPath16 && !params.m_pDevelopParams;
+  if (isFused) {
+    if (!SharpenFused16(*source, *output, params, threads, all.Step(0.4, 0.6))) return {};
+  } else {
+    CDIBHandle blurred = GetBlurredLuma(params.m_fRadius, all.Step(0, 0.2), all.Step(0.2, 0.4));
+    if (!blurred) return {};
+    LumaPlanes planes = source->IsGrey() ? LumaPlanes{source, {}, {}} : m_planes;
+    SharpenJob job = {*source, *output, planes, *blurred, params, local, region, threads};
+    if (!Sharpen(job, all.Step(0.4, 0.6))) return {};
+  }
+
+  if (!masksEdges) return output;
+  const CDIBHandle& edgeSource = params.m_bMaskFromSource || !params.m_dibMask ? source : params.m_dibMask;
+  if (!MakeEdgeMap(edgeSource, params, all.Step(0.6, 0.8))) return {};
+  CDIBHandle map = FitEdgeMap(*source, params);
+  if (map && !KeepEdges(*source, *output, *map, region, params, all.Step(0.8, 1))) return {};
+  return output;
+}
+
+CDIBHandle CUnsharpMask::GetBlurredLuma(float radius, const Progress& split, const Progress& blur) {
+  ReferenceKey key = {radius, m_dibSource->GetSize(), m_dibSource->GetPixelFormat()};
+  if (key != m_referenceKey) {
+    m_planes = {};
+    m_referenceKey = {};
+    ClearCaches();
+    if (!m_dibSource->IsGrey() && !SplitColors(*m_dibSource, split)) {
+      m_planes = {};
+      return {};
+    }
+  }
+  CDIBHandle blurred = GetBlurred(radius, false, blur, m_planes.luma);
+  if (blurred) {
+    m_referenceKey = key;
+  } else {
+    m_planes = {};
+    m_referenceKey = {};
+  }
+  return blurred;
+}
+
+bool CUnsharpMask::SplitColors(const CDIB& source, const Progress& progress) {
+  DIBShape shape = MakeShape(source.Is16BitPerChannel() ? kFormatGrey16 : kFormatGrey8, source.GetSize());
+  for (CDIBHandle* plane : {&m_planes.luma, &m_planes.cb, &m_planes.cr}) {
+    *plane = NewDIB(shape);
+    if (!*plane) return false;
+  }
+  RowLoop loop = LoopOver(source);
+  loop.threads = std::clamp(GetThreadCountImpl(), 1, loop.threads);
+  if (progress.callback) {
+    int height = source.GetHeight();
+    loop.report = [=, &progress](int y, int) { return y % 10 != 0 || progress.ReportShare(y, height); };
+  }
+  int width = source.GetWidth(), step = source.GetBytesPerPixel();
+  return ParallelRows(loop, [&](int y, int) {
+    BYTE *from = source.GetRow(y), *luma = m_planes.luma->GetRow(y), *cb = m_planes.cb->GetRow(y),
+         *cr = m_planes.cr->GetRow(y);
+    auto words = [](BYTE* row) { return reinterpret_cast<WORD*>(row); };
+    if (source.Is16BitPerChannel()) {
+      CRGBToYCbCr::ConvertRow16(words(from), words(luma), words(cb), words(cr), width, 4);
+    } else {
+      CRGBToYCbCr::ConvertRow8(from, luma, cb, cr, width, step);
+    }
+  });
+}
+
+bool CUnsharpMask::MakeEdgeMap(const CDIBHandle& input, const CUnsharpMaskParams& params,
+                               const Progress& progress) {
+  EdgeKey key = {params.m_sizeMaskRef, params.m_bCropMask, params.m_rcMaskCrop};
+  if (!key.isRegion) key.region = {};
+  bool hasKey = key.size.cx != 0 && key.size.cy != 0;
+  if (m_edgeMap && hasKey && key == m_edgeKey && m_edgeMap->GetSize() == input->GetSize()) return true;
+
+  m_edgeMap.Release();
+  CDIBHandle greys = ConvertDIBToFormat(input, input->Is16BitPerChannel() ? kFormatGrey16 : kFormatGrey8);
+  CGaussianBlurParams blur({.m_fRadius = 1});
+  if (greys) greys = CGaussianBlur().Run(greys, &blur);
+  if (!greys) return true;
+  m_edgeKey = key;
+  return MakeSlopeMap(*greys, m_edgeMap, progress);
+}
+
+// The map may have been made of the whole picture, or of one of another size.
+CDIBHandle CUnsharpMask::FitEdgeMap(const CDIB& source, const CUnsharpMaskParams& params) const {
+  SIZE made = params.m_sizeMaskRef, wanted = params.m_sizeMaskTarget;
+  CDIBHandle map = m_edgeMap;
+  if (map && made.cx != 0 && made.cy != 0 && made != wanted) map = ResampleDIB(map, wanted, 2);
+  if (!map) return map;
+  bool hasOtherWidth = map->GetWidth() != source.GetWidth(),
+       hasOtherHeight = map->GetHeight() != source.GetHeight();
+  if ((params.m_bCropMask && hasOtherWidth) || hasOtherHeight) {
+    CCropParams crop({.m_rcCrop = params.m_rcMaskCrop});
+    map = CCrop().Run(map, &crop);
+  }
+  return map;
+}

@@ -1,0 +1,71 @@
+// The arithmetic of the unsharp mask: what is added to each sample, and the loops over the picture.
+#pragma once
+
+#include <vector>
+
+#include "filters/edges/LocalSharpness.h"
+#include "filters/edges/UnsharpMask.h"
+
+// What is added to a sample that differs from its blurred surroundings. Small differences, which may be
+// noise, count less up to the threshold, and large ones, which are edges, less and less behind it.
+class UnsharpCurve {
+ public:
+  UnsharpCurve(const UnsharpMaskFields& params, int full);  // the largest sample: 255 or 65535
+
+  struct Divisors {
+    double ramp, band;  // up to the threshold and behind it
+  };
+  Divisors GetDivisors(int amount) const;  // from 1
+  int GetCorrection(int difference,
+                    const Divisors& divisors) const;  // of the blurred sample less the own one
+
+  // For all differences from -full on; nothing is corrected below an amount of 1.
+  std::vector<int32_t> MakeTable(int amount) const;
+
+ private:
+  const int m_full, m_threshold8, m_threshold, m_band;
+};
+
+void CorrectRow(const BYTE* luma, const BYTE* blurred, const int32_t* table, BYTE* to, int count);
+void CorrectRow(const WORD* luma, const WORD* blurred, const int32_t* table, WORD* to, int count);
+
+// Where the output lies in the source, and both in the masks; rows count in memory order.
+struct UnsharpRegion {
+  UnsharpRegion(const CDIB& source, const CDIB& output, const UnsharpMaskFields& params,
+                const LocalSharpness& local);
+
+  int x = 0, y = 0;                  // of the output's first pixel, in the source
+  int first = 0, endColumn, endRow;  // the output's pixels that the source has
+  double scale = 1;                  // of the masks
+  int maskColumn = 0, maskRow = 0;
+};
+
+struct SharpenJob {
+  const CDIB& source;
+  const CDIB& output;  // may be the source
+  const LumaPlanes& planes;
+  const CDIB& blurred;
+  const UnsharpMaskFields& params;
+  const LocalSharpness& local;
+  const UnsharpRegion& region;
+  int threads;
+};
+// False when it is stopped.
+bool Sharpen(const SharpenJob& job, const Progress& progress);
+
+// For 64 bits and radii from 1 to 16: blurs and sharpens in one go, without a picture in between.
+bool SharpenFused16(const CDIB& source, const CDIB& output, const UnsharpMaskFields& params, int threads,
+                    const Progress& progress);
+
+// Puts pixels together that have the alpha of others, which may be the same ones.
+void JoinPixels(const BYTE* luma, const BYTE* cb, const BYTE* cr, const Bgr24* from, Bgr24* to, int count);
+void JoinPixels(const BYTE* luma, const BYTE* cb, const BYTE* cr, const Bgra32* from, Bgra32* to, int count);
+void JoinPixels(const WORD* luma, const WORD* cb, const WORD* cr, const Rgba64* from, Rgba64* to, int count);
+
+// The steepness of a picture of greys; the map is empty without memory. False when it is stopped.
+bool MakeSlopeMap(const CDIB& greys, CDIBHandle& map, const Progress& progress);
+
+// Takes back what was sharpened where the map is dark, or shows how much stays. A map of another size than
+// the source's or the output's changes nothing. False when it is stopped.
+bool KeepEdges(const CDIB& source, const CDIB& output, const CDIB& map, const UnsharpRegion& region,
+               const UnsharpMaskFields& params, const Progress& progress);
