@@ -4,6 +4,8 @@
 #include "filters/edges/Convolve.h"
 #include "filters/edges/Sobel.h"
 #include "filters/edges/UnsharpMask.h"
+#include "filters/geometry/FreeAngleRotate.h"
+#include "filters/geometry/PerspectiveCorrection.h"
 #include "filters/geometry/Resample.h"
 #include "filters/tone/HSL.h"
 #include "filters/tone/PointFilters.h"
@@ -19,9 +21,14 @@ template <class Filter>
 constexpr FilterRow kRow = {Filter::kInfo.id,
                             []() -> std::unique_ptr<CImageFilter> { return std::make_unique<Filter>(); }};
 
+// Of a filter that keeps its number to itself.
+constexpr FilterRow kPerspectiveRow = {36, kRow<CPerspectiveCorrection>.make};
+
 constexpr FilterRow kFilters[] = {
     kRow<CHSL>,      kRow<CSobel>,     kRow<CConvolve>, kRow<CResample>,    kRow<CGaussianBlur>,
     kRow<CSolarize>, kRow<CThreshold>, kRow<CColorize>, kRow<CUnsharpMask>,
+    kRow<CHSL>,      kRow<CSobel>,     kRow<CConvolve>, kRow<CResample>,        kRow<CGaussianBlur>,
+    kRow<CSolarize>, kRow<CThreshold>, kRow<CColorize>, kRow<CFreeAngleRotate>, kPerspectiveRow,
 };
 
 }  // namespace

@@ -9,6 +9,8 @@
 #include "filters/edges/UnsharpMask.h"
 #include "filters/framework/FilterOf.h"
 #include "filters/geometry/Crop.h"
+#include "filters/geometry/FreeAngleRotate.h"
+#include "filters/geometry/PerspectiveCorrection.h"
 #include "filters/geometry/Resample.h"
 #include "filters/tone/Gamma.h"
 #include "filters/tone/HSL.h"
@@ -70,6 +72,12 @@ GammaFields Brighter(const CDIB& source) {
   return {.m_dGamma = 2.2, .m_vecPalette = {colors, colors + source.GetNumColors()}};
 }
 
+PerspectiveCorrectionFields Upright(const CDIB& source) {
+  LONG width = source.GetWidth(), height = source.GetHeight();
+  return {.m_vecCorners = {{width / 5, 0}, {width, height / 6}, {width, height}, {0, height}},
+          .m_rcReference = source.GetRect()};
+}
+
 FilterCase WithoutCallback(FilterCase filter) {
   filter.canStop = false;
   return filter;
@@ -85,6 +93,8 @@ const FilterCase kFilters[] = {
     AtLeast(3, Of<CConvolve>()),
     AtLeast(3, Of<CEdgeDetect>()),
     Of<CCrop>(WithoutRims),
+    Of<CFreeAngleRotate>({.m_dAngle = 30, .m_bSmoothEdges = true}),
+    Of<CPerspectiveCorrection>(Upright),
     Of<CResample>({.width = 13, .height = 9}),
     Of<CGaussianBlur>({.m_fRadius = 3}),
     Of<CUnsharpMask>({.m_nAmount = 150, .m_fRadius = 2, .m_nThreshold = 4, .m_nMaskAmount = 20}),

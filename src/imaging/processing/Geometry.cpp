@@ -124,6 +124,10 @@ bool IsPOINTWithinDistanceOfRect(POINT point, const RECT* rect, int radius) {
 }
 bool IsPOINTNearPOINT(POINT a, POINT b, int radius) { return radius > GetDistanceBetweenPOINTs(a, b); }
 
+SIZE GetRectSize(const RECT& rect) {
+  return {SaturateToInt(double{1} * rect.right - rect.left),
+          SaturateToInt(double{1} * rect.bottom - rect.top)};
+}
 void ClipRectToBounds(RECT* rect, int minX, int maxX, int minY, int maxY) {
   *rect = {std::max(rect->left, minX), std::max(rect->top, minY), std::min(rect->right, maxX),
            std::min(rect->bottom, maxY)};

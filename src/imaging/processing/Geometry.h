@@ -42,6 +42,7 @@ double GetSignedDistanceToFloatLine(FloatPoint a, FloatPoint b, POINT point);
 bool IsPOINTWithinDistanceOfRect(POINT point, const RECT* rect, int radius);
 bool IsPOINTNearPOINT(POINT a, POINT b, int radius);
 
+SIZE GetRectSize(const RECT& rect);
 void ClipRectToBounds(RECT* rect, int minX, int maxX, int minY, int maxY);
 // Rounded; null is left alone.
 void ScaleRect(RECT* rect, double scaleX, double scaleY);

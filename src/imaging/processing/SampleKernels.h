@@ -161,15 +161,17 @@ float SumSixteen(const Pixel* const* row, int column, int channel, const FourWei
   return sum;
 }
 
+// The weights add up to 1 only almost: even areas, opaque ones above all, stay as they are.
+template <class Pixel>
+constexpr float kResidue = kFull<Pixel> == 255 ? 1 / 512.0f : 1 / 3.0f;
+
 template <class Pixel, Rounding rounding>
 Channel<Pixel> ToChannel(float sum) {
   constexpr float kMost = kFull<Pixel>;
   if constexpr (rounding == Rounding::Nearest) {
     return static_cast<Channel<Pixel>>(std::lrint(std::clamp(sum, 0.0f, kMost)));
   }
-  // The weights add up to 1 only almost: even areas, opaque ones above all, stay as they are.
-  constexpr float kResidue = kMost == 255 ? 1 / 512.0f : 1 / 3.0f;
-  return static_cast<Channel<Pixel>>(std::clamp(sum + kResidue, 0.0f, kMost));
+  return static_cast<Channel<Pixel>>(std::clamp(sum + kResidue<Pixel>, 0.0f, kMost));
 }
 
 // Four neighbours along one axis, some of which may lie outside the picture.

@@ -1,0 +1,13 @@
+// Many bicubic samples at once, the same to the last bit as one after the other.
+#pragma once
+
+#include "imaging/processing/SampleKernels.h"
+
+// Takes places from the first on, as many as it can, and answers how many that were; none where the
+// processor can't. All have the sixteen pixels around them inside the picture (IsWellInside).
+int SampleBicubicRun(const SampleSource<Bgr24>& source, const double* x, const double* y, int count,
+                     Rounding rounding, Bgr24* out);
+int SampleBicubicRun(const SampleSource<Bgra32>& source, const double* x, const double* y, int count,
+                     Rounding rounding, Bgra32* out);
+int SampleBicubicRun(const SampleSource<Rgba64>& source, const double* x, const double* y, int count,
+                     Rounding rounding, Rgba64* out);

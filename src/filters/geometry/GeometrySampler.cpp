@@ -1,0 +1,187 @@
+#include "filters/geometry/GeometrySampler.h"
+
+#include <cmath>
+#include <type_traits>
+
+#include "filters/geometry/BicubicRun.h"
+#include "imaging/core/Wide.h"
+
+namespace {
+
+void SetFill(Grey8& fill, int red, int green, int blue, bool /*transparent*/) {
+  fill = {static_cast<BYTE>((red + green + blue) / 3)};
+}
+void SetFill(Bgr24& fill, BYTE red, BYTE green, BYTE blue, bool /*transparent*/) {
+  fill = {blue, green, red};
+}
+void SetFill(Bgra32& fill, BYTE red, BYTE green, BYTE blue, bool transparent) {
+  fill = {blue, green, red, static_cast<BYTE>(transparent ? 0 : 255)};
+}
+// White becomes 65280, as in all filters that fill.
+void SetFill(Rgba64& fill, int red, int green, int blue, bool transparent) {
+  auto word = [](int value) { return static_cast<WORD>(value * 256); };
+  fill = {word(red), word(green), word(blue), static_cast<WORD>(transparent ? 0 : 65535)};
+}
+
+// Pictures with 32 bits keep their colours together.
+template <class Pixel>
+constexpr bool kCanTakeApart = std::is_same_v<Pixel, Bgr24> || std::is_same_v<Pixel, Rgba64>;
+
+bool IsInside(double at, int size) { return (at >= 0) & (at < size); }
+
+// Sets `isOutside` where the places are, and tells whether any is.
+WIDE bool AddOutside(const SampleRun::Places& places, int count, int width, int height, bool* isOutside) {
+  int any = 0;
+  for (int i = 0; i < count; ++i) {
+    bool isInside = IsInside(places.x[i], width) & IsInside(places.y[i], height);
+    isOutside[i] |= !isInside;
+    any |= !isInside;
+  }
+  return any != 0;
+}
+
+DoublePoint At(const SampleRun::Places& places, int i) { return {places.x[i], places.y[i]}; }
+
+}  // namespace
+
+struct GeometrySampler::Typed {
+  virtual ~Typed() = default;
+  virtual void Sample(const SampleRun& run, BYTE* out) const = 0;
+};
+
+template <class Pixel>
+struct GeometrySampler::Of : Typed {
+  Of(const CDIB& image, const SamplerSettings& settings)
+      : source(image),
+        settings(settings),
+        isBicubic(settings.interpolation != 0 && settings.interpolation != 1) {
+    SetFill(fill, GetRValue(settings.fillColor), GetGValue(settings.fillColor), GetBValue(settings.fillColor),
+            settings.transparentFill);
+    if (isBicubic && settings.blendEdges) blend = &fill;
+  }
+
+  void Sample(const SampleRun& run, BYTE* bytes) const override {
+    auto* out = reinterpret_cast<Pixel*>(bytes);
+    if (settings.sums == Rounding::Down) {
+      SampleAll<Rounding::Down>(run, out);
+    } else {
+      SampleAll<Rounding::Nearest>(run, out);
+    }
+  }
+
+  template <Rounding rounding>
+  void SampleAll(const SampleRun& run, Pixel* out) const {
+    const bool isApart = kCanTakeApart<Pixel> && run.hasOwnRedAndBlue;
+    for (int i = 0; i < run.count; ++i) {
+      if constexpr (!std::is_same_v<Pixel, Grey8>) {
+        if (isBicubic && !isApart && !settings.nearestOnTransparent) {
+          i += SampleBicubicRun(source, run.places.x + i, run.places.y + i, run.count - i, rounding, out + i);
+          if (i == run.count) break;
+        }
+      }
+      if (run.isOutside[i] && !(blend && IsInReach(run, i))) {
+        out[i] = fill;
+      } else if (isApart) {
+        TakeApart({At(run.red, i), At(run.places, i), At(run.blue, i)}, out + i);
+      } else {
+        Take<rounding>(At(run.places, i), out + i);
+      }
+    }
+  }
+
+  // Whether the pixels around the place are some of the picture's.
+  bool IsInReach(const SampleRun& run, int i) const {
+    auto reaches = [&](DoublePoint at) {
+      return at.x > -2 && at.x < source.width + 1 && at.y > -2 && at.y < source.height + 1;
+    };
+    return reaches(At(run.places, i)) &&
+           (!run.hasOwnRedAndBlue || (reaches(At(run.red, i)) && reaches(At(run.blue, i))));
+  }
+
+  const Pixel& GetNearest(DoublePoint at) const {
+    auto index = [this](double at, int size) {
+      if (settings.nearest == Rounding::Nearest) at = std::nearbyint(at);
+      return static_cast<int>(std::clamp(at, 0.0, size - 1.0));
+    };
+    return source.rows[index(at.y, source.height)][index(at.x, source.width)];
+  }
+
+  template <Rounding rounding>
+  void Take(DoublePoint at, Pixel* out) const {
+    // Places that round to the first pixel may lie before it.
+    const DoublePoint inside = {std::max(at.x, 0.0), std::max(at.y, 0.0)};
+    if (settings.interpolation == 0) {
+      *out = GetNearest(at);
+    } else if constexpr (std::is_same_v<Pixel, Grey8>) {
+      if (isBicubic) return IP_SampleBicubic8<rounding>(source, out, at, blend);
+      IP_SampleBilinearQuarter8(source, out, inside);
+    } else if constexpr (std::is_same_v<Pixel, Bgr24>) {
+      if (isBicubic) return IP_SampleBicubic24<rounding>(source, out, at, blend);
+      IP_SampleBilinearQuarter24(source, out, inside);
+    } else if constexpr (std::is_same_v<Pixel, Bgra32>) {
+      if (!isBicubic) return IP_SampleBilinear32(source, out, inside);
+      if (!IP_SampleBicubic32<rounding>(source, out, at, blend, settings.nearestOnTransparent))
+        *out = GetNearest(at);
+    } else {
+      if (!isBicubic && rounding == Rounding::Down)
+        return IP_SampleBilinearPerChannel48(source, out, {inside, inside, inside});
+      if (!isBicubic) return IP_SampleBilinear64(source, out, inside);
+      if (!IP_SampleBicubic64<rounding>(source, out, at, blend, settings.nearestOnTransparent))
+        *out = GetNearest(at);
+    }
+  }
+
+  void TakeApart(const ChannelPoints& at, Pixel* out) const {
+    if constexpr (kCanTakeApart<Pixel>) {
+      if (settings.interpolation == 0) {
+        *out = GetNearest(at.green);
+        out->red = GetNearest(at.red).red, out->blue = GetNearest(at.blue).blue;
+      } else if constexpr (std::is_same_v<Pixel, Bgr24>) {
+        if (isBicubic) return IP_SampleBicubicPerChannel24(source, out, at, blend);
+        IP_SampleBilinearPerChannel24(source, out, at);
+      } else {
+        if (isBicubic) return IP_SampleBicubicPerChannel48(source, out, at, blend);
+        IP_SampleBilinearPerChannel48(source, out, at);
+      }
+    }
+  }
+
+  const SampleSource<Pixel> source;
+  const SamplerSettings settings;
+  const bool isBicubic;
+  Pixel fill;
+  const Pixel* blend = nullptr;  // what lies around the picture, where edges are smooth
+};
+
+GeometrySampler::GeometrySampler(const CDIB& source, const SamplerSettings& settings)
+    : m_width(source.GetWidth()), m_height(source.GetHeight()) {
+  WithPixels<Grey8, Bgr24, Bgra32, Rgba64>(source, [&]<class Pixel>() {
+    m_typed = std::make_unique<Of<Pixel>>(source, settings);
+    return true;
+  });
+}
+GeometrySampler::~GeometrySampler() = default;
+
+void GeometrySampler::MarkOutside(SampleRun& run, int row, bool keepEdges) const {
+  std::fill_n(run.isOutside, run.count, false);
+  bool isAny = AddOutside(run.places, run.count, m_width, m_height, run.isOutside);
+  if (run.hasOwnRedAndBlue) {
+    isAny |= AddOutside(run.red, run.count, m_width, m_height, run.isOutside);
+    isAny |= AddOutside(run.blue, run.count, m_width, m_height, run.isOutside);
+  }
+  if (!keepEdges || !isAny) return;
+
+  SampleRun::Places* channels[] = {&run.places, &run.red, &run.blue};
+  auto keep = [&](double* (*axis)(SampleRun::Places&), int i, int size, int own) {
+    int count = run.hasOwnRedAndBlue ? 3 : 1;
+    if (std::all_of(channels, channels + count, [&](auto* c) { return IsInside(axis(*c)[i], size); })) return;
+    for (int c = 0; c < count; ++c) axis(*channels[c])[i] = std::min(own, size - 1);
+  };
+  for (int i = 0; i < run.count; ++i) {
+    if (!std::exchange(run.isOutside[i], false)) continue;
+    keep([](SampleRun::Places& places) { return places.x; }, i, m_width, run.first + i);
+    keep([](SampleRun::Places& places) { return places.y; }, i, m_height, row);
+  }
+}
+
+void GeometrySampler::Sample(const SampleRun& run, BYTE* out) const { m_typed->Sample(run, out); }
