@@ -22,6 +22,8 @@ struct ListField {
   List Record::*value;
   int Record::*count;
 };
+template <class Record, class List>
+ListField(const char16_t*, List Record::*, int Record::*) -> ListField<Record, List>;
 
 #define FIELD(RECORD, NAME) \
   Field { u"" #NAME, &RECORD::NAME }
@@ -34,8 +36,7 @@ inline constexpr auto kFields<WhiteBalanceSettings> = std::tuple(FIELD(WhiteBala
                                                                  FIELD(WhiteBalanceSettings, Tint),
                                                                  FIELD(WhiteBalanceSettings, Strength));
 
-template <>
-inline constexpr auto kFields<AdvancedHSLSettings> = [] {
+constexpr auto ListHslFields() {
   using HSL = AdvancedHSLSettings;
   return std::tuple(FIELD(HSL, Active), FIELD(HSL, Version), FIELD(HSL, Mode), FIELD(HSL, SaturationCurve),
                     FIELD(HSL, BrightnessCurve), FIELD(HSL, HueCurve), FIELD(HSL, SaturationSliders),
@@ -49,7 +50,9 @@ inline constexpr auto kFields<AdvancedHSLSettings> = [] {
                     ListField{u"HueNodesX", &HSL::HueNodesX, &HSL::NumHueNodes},
                     ListField{u"HueNodesY", &HSL::HueNodesY, &HSL::NumHueNodes},
                     FIELD(HSL, VerticalSaturation), FIELD(HSL, VerticalBrightness), FIELD(HSL, VerticalHue));
-}();
+}
+template <>
+inline constexpr auto kFields<AdvancedHSLSettings> = ListHslFields();
 
 template <>
 inline constexpr auto kFields<AdvancedBlackAndWhiteSettings> = std::tuple(
@@ -130,15 +133,16 @@ inline constexpr auto kFields<ChromaticAberrationSettings> = std::tuple(
     FIELD(ChromaticAberrationSettings, nDefringeStrength),
     FIELD(ChromaticAberrationSettings, nDefringeRadius), FIELD(ChromaticAberrationSettings, nDefringeColor));
 
-template <>
-inline constexpr auto kFields<AutoLensCorrectionParams> = [] {
+constexpr auto ListLensFields() {
   using Lens = AutoLensCorrectionParams;
   return std::tuple(FIELD(Lens, strCameraMaker), FIELD(Lens, m_strCameraModel), FIELD(Lens, m_strLensMaker),
                     FIELD(Lens, m_strLensModel), FIELD(Lens, m_dFocalLength), FIELD(Lens, m_dAperture),
                     FIELD(Lens, m_dFocalDistance), FIELD(Lens, m_dScale), FIELD(Lens, m_eDistModel),
                     FIELD(Lens, m_dDistortionTerms), FIELD(Lens, m_bDoTCA), FIELD(Lens, m_eTCAModel),
                     FIELD(Lens, m_dTCATerms));
-}();
+}
+template <>
+inline constexpr auto kFields<AutoLensCorrectionParams> = ListLensFields();
 template <>
 inline constexpr auto kFields<LensDistortionSettings> = std::tuple(
     FIELD(LensDistortionSettings, bActive), FIELD(LensDistortionSettings, Version),
@@ -203,6 +207,9 @@ struct ExposureField {
   const char16_t* id;
   Value ExposureSettings::*value;
 };
+template <class Value>
+ExposureField(DevelopFlag, const char16_t*, Value ExposureSettings::*) -> ExposureField<Value>;
+
 inline constexpr auto kExposureFields =
     std::tuple(ExposureField{kTreatmentFlag, u"Exposure.Treatment", &ExposureSettings::Treatment},
                ExposureField{kExposureFlag, u"Exposure.Exposure", &ExposureSettings::Exposure},
@@ -246,6 +253,8 @@ struct SettingsGroup {
   const char16_t* prefix;
   Settings Owner::*settings;
 };
+template <class Settings, class Owner>
+SettingsGroup(DevelopFlag, const char16_t*, Settings Owner::*) -> SettingsGroup<Settings, Owner>;
 
 // All groups but exposure, which comes first.
 inline constexpr auto kSettingsGroups = [] {
