@@ -229,7 +229,7 @@ TEST_F(Resample, RefusesWhatItCannotFill) {
       {"2^31 bytes", image32, {}, {.width = 16384, .height = 32768}, false},
       {"1 bit", image1, {}, {.width = 10, .height = 10}, false},
       {"5-5-5 colours", image555, {}, {.width = 10, .height = 10}, false},
-      {"method 7", image24, {}, {.width = 8, .height = 8, .method = 7}, false},
+      {"method 7, 32 bits", image32, {}, {.width = 8, .height = 8, .method = 7}, false},
       {"method 7, small", image24, {}, {.width = 7, .height = 100, .method = 7}, true},
       {"another size", image24, NewDIB({10, 11}), {.width = 10, .height = 10}, false},
       {"another depth", image24, NewDIB({10, 10, 32}), {.width = 10, .height = 10}, false},

@@ -8,6 +8,7 @@
 #include "imaging/core/DIBFactory.h"
 #include "imaging/core/ParallelRows.h"
 #include "imaging/scaling/KernelResampler.h"
+#include "imaging/scaling/SeparableResampler.h"
 
 // By the depth that an image of the source's kind would take.
 static bool FitsMemory(const CDIB& source, int64_t width, int64_t height) {
@@ -47,14 +48,15 @@ CDIBHandle CResample::Process(const CDIBHandle& source, const CFilterParams* fil
   if (params.width < 1 || params.height < 1) return {};
   if (params.method == kResampleNearestGrey && source->GetPixelFormat() == kFormatGrey8)
     return ResampleNearestGrey(source, params);
-  if (params.method == kResampleSeparable && params.width >= 8 && params.height >= 8)
-    return {};  // its arithmetic isn't part of the library yet
   return FitsMemory(*source, params.width, params.height) ? TFilter::Process(source, filterParams)
                                                           : CDIBHandle();
 }
 
-bool CResample::Render(const CDIB& /*source*/, const CDIB& output, const CResampleParams& params) {
-  return ResampleWithKernel(m_dibSource, output, params);
+bool CResample::Render(const CDIB& source, const CDIB& output, const CResampleParams& params) {
+  // The separable method needs a neighbourhood on both sides.
+  bool isSmall = std::min({source.GetWidth(), source.GetHeight(), params.width, params.height}) < 8;
+  if (params.method != kResampleSeparable || isSmall) return ResampleWithKernel(m_dibSource, output, params);
+  return ResampleSeparableSIMD(source, output, params.sharpness, params.hueAdaptive, params);
 }
 
 bool CResample::IsFormatSupported(int format, const CFilterParams* params) const {
