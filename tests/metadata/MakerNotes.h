@@ -82,12 +82,13 @@ inline DecodedNote DecodeNote(const std::u16string& make, const std::string& not
   return decoded;
 }
 
-// "name: value" for each line that a note with this one entry gives.
+// Shows what a camera's note with a single entry gives.
 struct NoteMaker {
   std::u16string make;
   std::string header;
   std::u16string model;
 
+  // "name: value" for each line.
   std::string Show(const NoteEntry& entry, bool littleEndian) const {
     const DecodedNote decoded = DecodeNote(make, MakeNote(header, {entry}, littleEndian), model);
     std::string lines;
