@@ -34,11 +34,15 @@ RowLoop LoopOver(const CDIB& image) {
 }
 
 RowLoop LoopOver(const CDIB& image, const Progress& progress) {
-  if (!progress.callback) return LoopOver(image);
-  int height = image.GetHeight();
-  return {.count = height, .threads = 1, .report = [=](int row, int) {
-            return progress.ReportRise(row, height, PerCents::kWhole);
-          }};
+  return ReportInOrder(LoopOver(image), progress, [progress, height = image.GetHeight()](int row, int) {
+    return progress.ReportRise(row, height, PerCents::kWhole);
+  });
+}
+
+RowLoop ReportInOrder(RowLoop loop, const Progress& progress,
+                      std::function<bool(int row, int finished)> report) {
+  if (progress.callback) loop.threads = 1, loop.report = std::move(report);
+  return loop;
 }
 
 bool ParallelRows(const RowLoop& loop, const std::function<void(int row, int thread)>& body) {

@@ -31,6 +31,10 @@ RowLoop LoopOver(const CDIB& image);
 // other, so that a stop leaves exactly those before it.
 RowLoop LoopOver(const CDIB& image, const Progress& progress);
 
+// Whatever its report tells: with somebody listening the rows come one after the other.
+RowLoop ReportInOrder(RowLoop loop, const Progress& progress,
+                      std::function<bool(int row, int finished)> report);
+
 // Runs the body for every row; `thread` picks scratch memory that belongs to one thread, from 0 to
 // GetOmpMaxThreads() - 1. False when the loop was stopped or an exception left the body.
 // Row 0 is always the caller's. A loop inside the body stays on its thread. `report` is heard on the caller's

@@ -263,11 +263,8 @@ bool EnlargeRefine(const CDIB& source, const CDIB& output, float sharpness, bool
                    const Progress& progress) {
   const Refiner<Pixel> refiner(source, output, sharpness, hueAdaptive);
   const int height = output.GetHeight();
-  RowLoop loop = LoopOver(output);
-  if (progress.callback) {
-    loop.threads = 1;
-    loop.report = [&](int i, int) { return progress.Report(height + 4 * (i + 1), 5 * height); };
-  }
+  RowLoop loop = ReportInOrder(LoopOver(output), progress,
+                               [&](int i, int) { return progress.Report(height + 4 * (i + 1), 5 * height); });
   return ParallelRows(loop, [&](int i, int) { refiner.RefineRow(height - 1 - i); });
 }
 

@@ -147,12 +147,9 @@ bool ResamplePass(const CDIB& source, const CDIB& output, float sharpness, const
   const int width = output.GetWidth(), height = output.GetHeight(), values = width * kChannels;
   const bool isMild =
       width > source.GetWidth() * 0.6666666666666666 && height > source.GetHeight() * 0.6666666666666666;
-  // Somebody who listens hears of the rows in their order.
-  RowLoop loop = LoopOver(output);
-  if (progress.callback) {
-    loop.threads = 1;
-    loop.report = [&](int y, int) { return progress.Report(y, isMild ? 5 * height : height); };
-  }
+  const RowLoop loop = ReportInOrder(LoopOver(output), progress, [&](int y, int) {
+    return progress.Report(y, isMild ? 5 * height : height);
+  });
   if (isMild) {
     using Sum = std::conditional_t<kIsDeep, float, int>;
     const auto across = MakeCrispTaps<Sum>(width, source.GetWidth(), sharpness),
