@@ -7,8 +7,11 @@
 #include "filters/geometry/FreeAngleRotate.h"
 #include "filters/geometry/PerspectiveCorrection.h"
 #include "filters/geometry/Resample.h"
+#include "filters/tone/ColorMixing.h"
 #include "filters/tone/HSL.h"
 #include "filters/tone/PointFilters.h"
+#include "filters/tone/SplitTone.h"
+#include "filters/tone/TableFilters.h"
 
 namespace {
 
@@ -24,12 +27,27 @@ constexpr FilterRow kRow = {Filter::kInfo.id,
 // Of a filter that keeps its number to itself.
 constexpr FilterRow kPerspectiveRow = {36, kRow<CPerspectiveCorrection>.make};
 
+// A line for each, so that new ones don't get in each other's way.
+// clang-format off
 constexpr FilterRow kFilters[] = {
-    kRow<CHSL>,      kRow<CSobel>,     kRow<CConvolve>, kRow<CResample>,    kRow<CGaussianBlur>,
-    kRow<CSolarize>, kRow<CThreshold>, kRow<CColorize>, kRow<CUnsharpMask>,
-    kRow<CHSL>,      kRow<CSobel>,     kRow<CConvolve>, kRow<CResample>,        kRow<CGaussianBlur>,
-    kRow<CSolarize>, kRow<CThreshold>, kRow<CColorize>, kRow<CFreeAngleRotate>, kPerspectiveRow,
+    kRow<CHSL>,
+    kRow<CSobel>,
+    kRow<CConvolve>,
+    kRow<CResample>,
+    kRow<CGaussianBlur>,
+    kRow<CSolarize>,
+    kRow<CThreshold>,
+    kRow<CColorize>,
+    kRow<CUnsharpMask>,
+    kRow<CFreeAngleRotate>,
+    kPerspectiveRow,
+    kRow<CChannelMixer>,
+    kRow<CSaturation>,
+    kRow<CPosterize>,
+    kRow<CRGB>,
+    kRow<CSplitTone>,
 };
+// clang-format on
 
 }  // namespace
 

@@ -1,6 +1,7 @@
 // What holds for every filter, on pictures of every format. A new filter is a row of kFilters.
 #include <malloc.h>
 
+#include <numeric>
 #include <typeinfo>
 
 #include "filters/blur/GaussianBlur.h"
@@ -12,10 +13,16 @@
 #include "filters/geometry/FreeAngleRotate.h"
 #include "filters/geometry/PerspectiveCorrection.h"
 #include "filters/geometry/Resample.h"
+#include "filters/tone/ColorMixing.h"
 #include "filters/tone/Gamma.h"
 #include "filters/tone/HSL.h"
+#include "filters/tone/Negative.h"
 #include "filters/tone/PointFilters.h"
+#include "filters/tone/SplitTone.h"
+#include "filters/tone/TableFilters.h"
 #include "imaging/core/ConvertDIB.h"
+#include "imaging/core/DIBMasks.h"
+#include "imaging/processing/AlphaChannel.h"
 #include "tests/imaging/ImagingTest.h"
 
 namespace {
@@ -78,6 +85,13 @@ PerspectiveCorrectionFields Upright(const CDIB& source) {
           .m_rcReference = source.GetRect()};
 }
 
+// Negatives.
+CurvesFields Falling(const CDIB& source) {
+  std::vector<int> same(source.Is16BitPerChannel() ? 65536 : 256);
+  std::iota(same.begin(), same.end(), 0);
+  return {{same.rbegin(), same.rend()}, same, same, same};
+}
+
 FilterCase WithoutCallback(FilterCase filter) {
   filter.canStop = false;
   return filter;
@@ -88,6 +102,14 @@ const FilterCase kFilters[] = {
     Of<CSolarize>(),
     Of<CThreshold>(),
     Of<CColorize>(),
+    Of<CChannelMixer>(),
+    Of<CSaturation>({.m_nAmount = 50}),
+    Of<CRGB>({.m_nRed = 20, .m_nBlue = -50}),
+    Of<CPosterize>(),
+    Of<CNegative>(),
+    Of<CCurves>(Falling),
+    Of<CSplitTone>(
+        {.m_nShadowsHue = 200, .m_nShadowsSaturation = 60, .m_nHighlightsSaturation = 40, .m_nBalance = 0}),
     WithoutCallback(Of<CGamma>(Brighter)),
     Of<CSobel>(),
     AtLeast(3, Of<CConvolve>()),
@@ -156,6 +178,17 @@ TEST_F(Catalogue, EveryFilterTakesEveryPictureAndGivesItBackInItsFormat) {
         EXPECT_TRUE(SamePixels(result, Run(filter, source, 0xA5, 3))) << "in strips it is another picture";
         EXPECT_TRUE(SamePixels(source, before)) << "the source has changed";
       }
+    }
+  }
+}
+
+TEST_F(Catalogue, OpaquePicturesStayOpaque) {
+  for (int bits : {32, 64}) {
+    CDIBHandle source = MakePicture({.bits = bits}, {37, 23});
+    SetAlphaConstant(source, 1);
+    for (const FilterCase& filter : kFilters) {
+      CDIBHandle result = Run(filter, source, 0x5A);
+      EXPECT_TRUE(IsAlphaOpaque(result)) << filter.name << ", " << bits;
     }
   }
 }

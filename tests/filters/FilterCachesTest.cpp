@@ -184,6 +184,7 @@ TEST_F(FilterCaches, OtherFiltersResultsAreKeptWhileTheSettingsStay) {
            return self.GetConvolved(another, p);
          }},
         {"slopes", [&](auto& p) { return self.GetSobel(p); }, {}},
+        {"flat", [&](auto& p) { return self.GetCurves(p); }, {}},
     };
     for (auto& row : rows) {
       Listener stop{.stopAfter = 1};

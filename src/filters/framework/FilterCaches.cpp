@@ -1,6 +1,7 @@
 // What a filter has had made of its source, kept for as long as it asks for the same again.
 #include <array>
 #include <cmath>
+#include <numeric>
 
 #include "filters/blur/GaussianBlur.h"
 #include "filters/edges/Convolve.h"
@@ -8,6 +9,7 @@
 #include "filters/framework/AngledLines.h"
 #include "filters/framework/ImageFilter.h"
 #include "filters/tone/HSL.h"
+#include "filters/tone/TableFilters.h"
 #include "imaging/core/ConvertDIB.h"
 #include "imaging/core/HSL.h"
 #include "imaging/core/ParallelRows.h"
@@ -74,6 +76,19 @@ PixelBlock MakeHSLPlane(const CDIB& source, const Progress& progress) {
   return done ? std::move(plane) : PixelBlock();
 }
 
+// From 40 to 60 per cent of the range.
+CCurvesParams MakeFlatCurves(int levels) {
+  std::vector<int> same(levels), flat(levels);
+  std::iota(same.begin(), same.end(), 0);
+  double level = static_cast<int>(0.4 * levels);
+  const double step = (static_cast<int>(0.6 * levels) - level) / levels;
+  for (int& entry : flat) {
+    entry = static_cast<int>(level);
+    level += step;
+  }
+  return CCurvesParams({flat, same, same, same});
+}
+
 // The distances from the origin to the points of a square, whose side is a picture's diagonal.
 PixelBlock MakeDistances(int side, int height, const Progress& progress) {
   PixelBlock table(AllocatePixels(sizeof(float) * side * side));
@@ -95,6 +110,7 @@ struct CImageFilter::Caches {
   CFilterResultCache<CDIBHandle, std::array<int, 3>> hslAdjusted;
   CFilterResultCache<CDIBHandle> sobel;
   CFilterResultCache<CDIBHandle, int> convolved;
+  CFilterResultCache<CDIBHandle> curves;
   CFilterResultCache<PixelBlock> hslPlane;
   CFilterResultCache<std::unique_ptr<CAngledLines>, int> angledLines;
   CFilterResultCache<PixelBlock> distances;
@@ -150,6 +166,16 @@ CDIBHandle CImageFilter::GetConvolved(const ConvolutionKernel& kernel, const Pro
     return result ? ConvertDIBToFormat(result, kFormatGrey8) : result;
   };
   return GetCaches().convolved.Get(*m_dibSource, make, kernel.nIndex);
+}
+
+CDIBHandle CImageFilter::GetCurves(const Progress& progress) {
+  if (!m_dibSource) return {};
+  auto make = [&] {
+    // Greys of 16 bits are filtered as colours of 16 bits.
+    return RunOn<CCurves>(m_dibSource, MakeFlatCurves(m_dibSource->Is16BitPerChannel() ? 65536 : 256),
+                          progress);
+  };
+  return GetCaches().curves.Get(*m_dibSource, make);
 }
 
 const CAngledLines* CImageFilter::GetAngledLines(int angle) {

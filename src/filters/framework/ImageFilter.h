@@ -52,6 +52,8 @@ class CImageFilter {
   CDIBHandle GetHSLAdjusted(int hue, int saturation, int lightness, const Progress& progress = {});
   CDIBHandle GetSobel(const Progress& progress = {});
   CDIBHandle GetConvolved(const ConvolutionKernel& kernel, const Progress& progress = {});
+  // With its tones pressed into the middle of the range.
+  CDIBHandle GetCurves(const Progress& progress = {});
   const CAngledLines* GetAngledLines(int angle);
   // The distances from 0, 0 to the points of a row; there are as many as the diagonal has pixels, and so many
   // rows. Of the current source unless another one is given.

@@ -2,13 +2,12 @@
 
 #include <algorithm>
 #include <numbers>
-#include <vector>
 
 #include "imaging/core/DIBFactory.h"
 #include "imaging/core/ParallelRows.h"
-#include "imaging/core/Pixels.h"
 #include "imaging/core/SaturateToInt.h"
 #include "imaging/processing/HighlightRolloff.h"
+#include "imaging/processing/LevelTables.h"
 
 namespace {
 
@@ -55,34 +54,12 @@ class ToneCurve {
   double m_gain, m_power, m_bend, m_bendScale;
 };
 
-template <class Pixel>
-using Table = std::vector<typename Pixel::Channel>;
-
-// An entry for each level of a channel.
-template <class Pixel, class GetLevel>
-Table<Pixel> MakeTable(const GetLevel& getLevel) {
-  Table<Pixel> table(size_t{kFull<Pixel>} + 1);
-  for (int i = 0; i <= kFull<Pixel>; ++i) table[i] = static_cast<typename Pixel::Channel>(getLevel(i));
-  return table;
-}
-
 // Each pixel of the result is what `map` makes of the source's.
 template <class Pixel, class Map>
 bool MapPixels(const CDIB& source, const CDIB& result, const Progress& progress, const Map& map) {
   return ParallelRows(LoopOver(source, progress), [&, width = source.GetWidth()](int y, int) {
-    const auto* from = PixelRow<Pixel>(source, y);
-    auto* to = PixelRow<Pixel>(result, y);
-    for (int x = 0; x < width; ++x) to[x] = map(from[x]);
+    MapRow(PixelRow<Pixel>(source, y), PixelRow<Pixel>(result, y), width, map);
   });
-}
-
-template <class Pixel>
-void MarkLight(Pixel& pixel) {
-  pixel.red = kFull<Pixel>, pixel.green = pixel.blue = 0;
-}
-template <class Pixel>
-void MarkDark(Pixel& pixel) {
-  pixel.green = kFull<Pixel>, pixel.red = pixel.blue = 0;
 }
 
 // Moves colours away from their grey.
@@ -108,35 +85,23 @@ class Saturation {
   int64_t m_red, m_green, m_blue;
 };
 
-// Whether one of the channels has come to the level.
-template <class Pixel>
-bool HasReached(int level, const Pixel& before, const Pixel& after) {
-  return (after.red == level && before.red != level) || (after.green == level && before.green != level) ||
-         (after.blue == level && before.blue != level);
-}
-
 template <class Pixel>
 bool AdjustColors(const CDIB& source, const CDIB& result, const ToneCurve& curve, const Progress& progress,
                   bool showClipping) {
-  const auto table = MakeTable<Pixel>([&](int i) { return curve.GetLevel(double{1} * i / kFull<Pixel>, i); });
+  const auto table =
+      MakeLevelTable<Pixel>([&](int i) { return curve.GetLevel(double{1} * i / kFull<Pixel>, i); });
   const Saturation<Pixel> saturate(curve.GetStrength());
   const bool saturates = curve.GetStrength() != 0;
-  return MapPixels<Pixel>(source, result, progress, [&, levels = table.data()](Pixel before) {
-    Pixel after = before;
-    after.red = levels[before.red], after.green = levels[before.green], after.blue = levels[before.blue];
+  return MapPixels<Pixel>(source, result, progress, [&, map = ColorMap<Pixel>(table)](Pixel before) {
+    Pixel after = map(before);
     if (saturates) saturate(after);
-    if (!showClipping) return after;
-    if (HasReached(kFull<Pixel>, before, after)) {
-      MarkLight(after);
-    } else if (HasReached(0, before, after)) {
-      MarkDark(after);
-    }
-    return after;
+    return showClipping ? MarkClipped(before, after) : after;
   });
 }
 
 template <class Pixel>
-bool MapGreys(const CDIB& source, const CDIB& result, const Table<Pixel>& table, const Progress& progress) {
+bool MapGreys(const CDIB& source, const CDIB& result, const LevelTable<Pixel>& table,
+              const Progress& progress) {
   return MapPixels<Pixel>(source, result, progress,
                           [levels = table.data()](Pixel pixel) { return Pixel{levels[pixel.grey]}; });
 }
@@ -145,7 +110,7 @@ bool MapGreys(const CDIB& source, const CDIB& result, const Table<Pixel>& table,
 bool AdjustPalette(const CDIB& source, const CDIB& result, const ToneCurve& curve, const Progress& progress) {
   const RGBQUAD* colors = source.GetPalette();
   const auto table =
-      MakeTable<Grey8>([&](int i) { return curve.GetLevel(double{1} * colors[i].rgbGreen / 255, i); });
+      MakeLevelTable<Grey8>([&](int i) { return curve.GetLevel(double{1} * colors[i].rgbGreen / 255, i); });
   BITMAPINFOHEADER* header = result.GetInfoHeader();
   header->biClrUsed = header->biClrImportant = 256;
   for (int i = 0; i < 256; ++i) {
@@ -167,7 +132,7 @@ bool IP_ApplyToneAdjustment(const CDIBHandle& source, const CDIBHandle& result,
   const ToneCurve curve(params, source->Is16BitPerChannel() ? 65535 : 255);
   if (source->GetBitCount() == 8) return AdjustPalette(*source, *result, curve, progress);
   if (source->GetPixelFormat() == kFormatGrey16) {
-    auto table = MakeTable<Grey16>([&](int i) { return curve.GetLevel(i / 65535.0, i); });
+    auto table = MakeLevelTable<Grey16>([&](int i) { return curve.GetLevel(i / 65535.0, i); });
     return MapGreys<Grey16>(*source, *result, table, progress);
   }
   return WithPixels<Bgr24, Bgra32, Rgba64>(*source, [&]<class Pixel>() {
@@ -178,9 +143,9 @@ bool IP_ApplyToneAdjustment(const CDIBHandle& source, const CDIBHandle& result,
 namespace {
 
 template <class Pixel>
-Table<Pixel> MakeLevelsTable(const LevelsParams& params) {
+LevelTable<Pixel> MakeLevelsTable(const LevelsParams& params) {
   const double full = kFull<Pixel>, range = double{1} * params.high - params.low;
-  return MakeTable<Pixel>([&](int i) {
+  return MakeLevelTable<Pixel>([&](int i) {
     double share = (double{1} * i - params.low) * full / range / full;
     return RoundToLevel(RaiseTo(share, 1 / params.gamma) * full, kFull<Pixel>);
   });
@@ -197,10 +162,7 @@ bool IP_ApplyLevelsRGB(const CDIBHandle& source, const CDIBHandle& result, const
   return WithPixels<Bgr24, Bgra32, Rgba64>(*source, [&]<class Pixel>() {
     const auto reds = MakeLevelsTable<Pixel>(red), greens = MakeLevelsTable<Pixel>(green),
                blues = MakeLevelsTable<Pixel>(blue);
-    auto apply = [toRed = reds.data(), toGreen = greens.data(), toBlue = blues.data()](Pixel pixel) {
-      pixel.red = toRed[pixel.red], pixel.green = toGreen[pixel.green], pixel.blue = toBlue[pixel.blue];
-      return pixel;
-    };
+    const ColorMap<Pixel> apply(reds, greens, blues);
     if (!showClipping) return MapPixels<Pixel>(*source, *result, progress, apply);
     return MapPixels<Pixel>(*source, *result, progress, [&](Pixel before) {
       Pixel after = apply(before);

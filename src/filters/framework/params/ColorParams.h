@@ -99,7 +99,7 @@ struct CurvesFields {
   std::vector<int> m_vecRed;
   std::vector<int> m_vecGreen;
   std::vector<int> m_vecBlue;
-  int m_nParam5 = 0;
+  bool m_bClipWarning = false;  // paints what loses its highlights red, and its shadows green
   bool operator==(const CurvesFields&) const = default;
 };
 class CCurvesParams : public TFilterParams<CCurvesParams, CurvesFields> {
@@ -108,11 +108,11 @@ class CCurvesParams : public TFilterParams<CCurvesParams, CurvesFields> {
 };
 
 struct SplitToningFields {
-  int m_nHue1 = 0;  // degrees
-  int m_nSaturation1 = 0;
-  int m_nHue2 = 0;
-  int m_nSaturation2 = 0;
-  int m_nBalance = 50;
+  int m_nShadowsHue = 0;  // degrees
+  int m_nShadowsSaturation = 0;
+  int m_nHighlightsHue = 0;
+  int m_nHighlightsSaturation = 0;
+  int m_nBalance = 50;  // from -50, where all are shadows, to 50, where all are highlights
   bool operator==(const SplitToningFields&) const = default;
 };
 class CSplitToningParams : public TFilterParams<CSplitToningParams, SplitToningFields> {
