@@ -35,42 +35,45 @@ struct Job {
   std::atomic<bool> stopped = false;
 };
 
-// Four source rows that may be read on behind their ends. Where other memory follows they are copies, and the
+// Some source rows that may be read on behind their ends. Where other memory follows they are copies, and the
 // last row of the image stands in for those behind it.
 class SourceRows {
  public:
-  explicit SourceRows(const CDIB& source)
+  SourceRows(const CDIB& source, int count)
       : m_source(source),
         m_rowBytes(RowBytes(source.GetWidth(), source.GetBitCount())),
-        m_memoryEnd(source.GetRow(source.GetHeight() - 1) + source.GetStride()) {}
+        m_memoryEnd(source.GetRow(source.GetHeight() - 1) + source.GetStride()),
+        m_rows(count),
+        m_copies(count) {}
 
   const uint8_t* const* Get(int first) {
-    for (int i = 0; i < RowFilter::kGroup; ++i) {
-      m_rows[i] = m_source.GetRow(std::min(first + i, m_source.GetHeight() - 1));
+    for (size_t i = 0; i < m_rows.size(); ++i) {
+      m_rows[i] = m_source.GetRow(std::min(first + static_cast<int>(i), m_source.GetHeight() - 1));
       if (!m_source.IsStriped() && m_memoryEnd - m_rows[i] >= m_rowBytes + RowFilter::kReadsOn) continue;
       m_copies[i].resize(m_rowBytes + RowFilter::kReadsOn);
       std::copy_n(m_rows[i], m_rowBytes, m_copies[i].data());
       m_rows[i] = m_copies[i].data();
     }
-    return m_rows;
+    return m_rows.data();
   }
 
  private:
   const CDIB& m_source;
   int64_t m_rowBytes;
   const uint8_t* m_memoryEnd;
-  const uint8_t* m_rows[RowFilter::kGroup];
-  std::vector<uint8_t> m_copies[RowFilter::kGroup];
+  std::vector<const uint8_t*> m_rows;
+  std::vector<std::vector<uint8_t>> m_copies;
 };
 
 // The groups that have been filtered across and are still of use, the newest in the place of the oldest.
 class FilteredGroups {
  public:
-  FilteredGroups(const ContributionTable& down, size_t bytes) : m_bytes(bytes) {
+  FilteredGroups(const ContributionTable& down, const RowFilter& filter) : m_bytes(filter.GetGroupBytes()) {
+    const int atOnce = filter.GetGroupsAtOnce();
     int newest = 0;
     for (int y = 0; y < down.GetLength(); ++y) {
       auto [first, last] = down.GetRange(y);
-      newest = std::max(newest, last / RowFilter::kGroup);
+      newest = std::max(newest, last / RowFilter::kGroup / atOnce * atOnce + atOnce - 1);
       m_count = std::max(m_count, newest - first / RowFilter::kGroup + 1);
     }
     m_memory.resize(m_count * m_bytes);
@@ -87,14 +90,18 @@ class FilteredGroups {
 void ResampleColumns(Job& job, int firstColumn, int endColumn, bool reports) {
   ContributionTable across(job.across, firstColumn, endColumn);
   auto filter = MakeRowFilter({job.source.GetPixelFormat(), job.singlePrecision, across, job.down});
-  SourceRows source(job.source);
-  FilteredGroups filtered(job.down, filter->GetGroupBytes());
+  const int atOnce = filter->GetGroupsAtOnce();
+  SourceRows source(job.source, atOnce * RowFilter::kGroup);
+  FilteredGroups filtered(job.down, *filter);
+  std::vector<uint8_t*> made(atOnce);
   std::vector<const uint8_t*> groups;
   int next = 0, height = job.output.GetHeight();
   for (int y = 0; y < height && !job.stopped; ++y) {
     auto [first, last] = job.down.GetRange(y);
-    for (; next <= last / RowFilter::kGroup; ++next)
-      filter->Across(source.Get(next * RowFilter::kGroup), filtered[next]);
+    for (; next <= last / RowFilter::kGroup; next += atOnce) {
+      for (int i = 0; i < atOnce; ++i) made[i] = filtered[next + i];
+      filter->Across(source.Get(next * RowFilter::kGroup), made.data());
+    }
     groups.clear();
     for (int i = first / RowFilter::kGroup; i <= last / RowFilter::kGroup; ++i) groups.push_back(filtered[i]);
     filter->Down(y, groups.data(), job.output.GetRow(y) + firstColumn * job.output.GetBytesPerPixel());

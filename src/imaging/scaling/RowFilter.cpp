@@ -48,13 +48,13 @@ class PlainRowFilter : public RowFilter {
 
   size_t GetGroupBytes() const override { return size_t{kGroup} * m_across.GetLength() * Pixel::kBytes; }
 
-  void Across(const uint8_t* const rows[kGroup], uint8_t* group) const override {
+  void Across(const uint8_t* const* rows, uint8_t* const* groups) override {
     int width = m_across.GetLength();
     for (int x = 0; x < width; ++x) {
       ContributionList list = m_across[x];
       for (int row = 0; row < kGroup; ++row) {
         FilterPixel<Pixel>(
-            list, [&](size_t k) { return At(rows[row], list[k].pixel); }, At(group, row * width + x));
+            list, [&](size_t k) { return At(rows[row], list[k].pixel); }, At(groups[0], row * width + x));
       }
     }
   }
@@ -96,6 +96,7 @@ std::unique_ptr<RowFilter> MakePlainRowFilter(const RowFilterChoice& choice) {
 }
 
 std::unique_ptr<RowFilter> MakeRowFilter(const RowFilterChoice& choice) {
-  auto wide = MakeWideRowFilter(choice);
-  return wide ? std::move(wide) : MakePlainRowFilter(choice);
+  for (auto* make : {MakeRowFilter512, MakeWideRowFilter})
+    if (auto filter = make(choice)) return filter;
+  return MakePlainRowFilter(choice);
 }

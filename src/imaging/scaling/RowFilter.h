@@ -16,7 +16,9 @@ class RowFilter {
 
   // The memory for one group.
   virtual size_t GetGroupBytes() const = 0;
-  virtual void Across(const uint8_t* const rows[kGroup], uint8_t* group) const = 0;
+  // How many groups it filters across in one go.
+  virtual int GetGroupsAtOnce() const { return 1; }
+  virtual void Across(const uint8_t* const* rows, uint8_t* const* groups) = 0;
   // Makes row y of the output, from the group with the first row that contributes to it onwards.
   virtual void Down(int y, const uint8_t* const* groups, uint8_t* target) const = 0;
 };
@@ -34,5 +36,7 @@ std::unique_ptr<RowFilter> MakeRowFilter(const RowFilterChoice& choice);
 std::unique_ptr<RowFilter> MakePlainRowFilter(const RowFilterChoice& choice);
 // With 256-bit registers; null where the machine or the format has none.
 std::unique_ptr<RowFilter> MakeWideRowFilter(const RowFilterChoice& choice);
-// Its part for 64 bits in single precision.
+// With 512-bit registers, for 24 and 32 bits.
+std::unique_ptr<RowFilter> MakeRowFilter512(const RowFilterChoice& choice);
+// The part of the 256-bit form for 64 bits in single precision.
 std::unique_ptr<RowFilter> MakeWideRowFilter64(const RowFilterChoice& choice);

@@ -1,5 +1,6 @@
 // Four neighbouring pixels lie in 16 bytes at most; two such quads, of two rows or two columns, fill a
 // register. Products are added in pairs of 16-bit values, which is exact.
+#include "imaging/scaling/PackedTaps.h"
 #include "imaging/scaling/RowFilter.h"
 
 #if defined(__x86_64__)
@@ -13,62 +14,6 @@
 #define AVX2_INLINE __attribute__((target("avx2"), always_inline)) inline
 
 namespace {
-
-constexpr int kQuad = 4;
-
-// The source pixels that one output pixel is made of, in their own order.
-struct Taps {
-  int start;        // of the first quad
-  int lead, count;  // the pixels that contribute: the first one's place in its quad, and how many
-  int quads;
-  int parts = 1;  // a weight that is too large for 16 bits comes in parts
-  int total = 0;  // of the weights
-};
-
-class PackedTaps {
- public:
-  // Quads begin at the first pixel or, when they are `aligned`, at every fourth one of the source.
-  PackedTaps(const ContributionTable& table, bool aligned);
-
-  int GetLength() const { return static_cast<int>(m_taps.size()); }
-  const Taps& operator[](int i) const { return m_taps[i]; }
-  // For each quad four weights, and as many more for each further part.
-  const int16_t* GetWeights(int i) const { return &m_weights[m_begins[i]]; }
-
- private:
-  std::vector<Taps> m_taps;
-  std::vector<size_t> m_begins;
-  std::vector<int16_t> m_weights;
-};
-
-PackedTaps::PackedTaps(const ContributionTable& table, bool aligned) {
-  m_taps.reserve(table.GetLength());
-  m_begins.reserve(table.GetLength());
-  std::vector<int32_t> sums;
-  for (int i = 0; i < table.GetLength(); ++i) {
-    auto [first, last] = table.GetRange(i);
-    int lead = aligned ? first % kQuad : 0;
-    Taps taps = {.start = first - lead, .lead = lead, .count = last - first + 1};
-    taps.quads = (lead + taps.count + kQuad - 1) / kQuad;
-    sums.assign(taps.quads * kQuad, 0);
-    for (auto [pixel, weight] : table[i]) {
-      int32_t& sum = sums[pixel - taps.start];
-      sum += weight;  // a mirrored pixel comes twice
-      taps.total += weight;
-      taps.parts = std::max(taps.parts, (std::abs(sum) + INT16_MAX - 1) / INT16_MAX);
-    }
-    m_taps.push_back(taps);
-    m_begins.push_back(m_weights.size());
-    for (int quad = 0; quad < taps.quads; ++quad) {
-      for (int part = taps.parts; part > 0; --part) {
-        for (int32_t* sum = &sums[quad * kQuad]; sum < &sums[quad * kQuad] + kQuad; ++sum) {
-          m_weights.push_back(static_cast<int16_t>(*sum / part));
-          *sum -= *sum / part;
-        }
-      }
-    }
-  }
-}
 
 // The bytes that a shuffle picks out of a quad, the same for both quads of a register.
 template <class Pick>
@@ -226,8 +171,9 @@ class WideRowFilter : public RowFilter {
   // With room for the last quad.
   size_t GetGroupBytes() const override { return size_t{16} * (m_across.GetLength() + kQuad - 1); }
 
-  AVX2 void Across(const uint8_t* const rows[kGroup], uint8_t* group) const override {
+  AVX2 void Across(const uint8_t* const* rows, uint8_t* const* groups) override {
     const Shuffles<kBytes> shuffles(0);
+    uint8_t* group = groups[0];
     for (int x = 0; x < m_across.GetLength(); ++x, group += 16) {
       const Taps& taps = m_across[x];
       RowQuads<kBytes> quads = {rows, size_t{1} * taps.start * kBytes};

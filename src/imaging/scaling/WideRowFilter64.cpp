@@ -53,7 +53,8 @@ class WideRowFilter64 : public RowFilter {
 
   size_t GetGroupBytes() const override { return kGroup * m_stride; }
 
-  AVX2 void Across(const uint8_t* const rows[kGroup], uint8_t* group) const override {
+  AVX2 void Across(const uint8_t* const* rows, uint8_t* const* groups) override {
+    uint8_t* group = groups[0];
     for (int x = 0; x < m_across.GetLength(); ++x, group += kPixel) {
       ContributionList list = m_across[x];
       size_t first = size_t{kPixel} * list[0].pixel;
