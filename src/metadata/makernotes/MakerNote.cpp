@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <exception>
 #include <string>
+#include <utility>
 
 #include "foundation/text/ResourceStrings.h"
 #include "metadata/ExifText.h"
@@ -199,6 +200,7 @@ bool Decode(const Make& make, std::span<const uint8_t> bytes, int32_t noteOffset
     if (note.names.m_nCount > before) collected.Add(entries.m_pItems[i]);
   }
   if (result.collect) {
+    delete[] std::exchange(*result.blob, nullptr);  // two makes can match one text
     const bool isNikonWithHeader = make.make == MakerNoteMake::Nikon && !form->header.empty();
     BuildMakerNoteBlob(bytes.data(), note.littleEndian, collected, isNikonWithHeader ? base : 0,
                        form->ifdOffset == kToldByNote ? 0 : ifdOffset, result.blob, result.blobSize);
@@ -233,6 +235,8 @@ int DecodeMakerNoteEx(const ExifMetadata* entries, int32_t noteOffset, Table<cha
                       Table<char16_t>& values, HMODULE resourceModule, MakerNoteMake* makeOut,
                       uint32_t initialOrder, int collect, uint8_t** blobOut, uint32_t* blobSizeOut) {
   names.m_bOwnsItems = values.m_bOwnsItems = TRUE;
+  if (blobOut) *blobOut = nullptr;
+  if (blobSizeOut) *blobSizeOut = 0;
   if (!entries) return 0;
   const ExifMetadataItem *note = entries->FindItem(kMakerNote), *make = entries->FindItem(kMake),
                          *model = entries->FindItem(kModel);

@@ -44,6 +44,7 @@ uint32_t WriteIfdEntry(uint8_t* blob, const ExifMetadataItem& entry, uint32_t en
 int BuildMakerNoteBlob(const uint8_t* note, uint32_t littleEndian, const ExifMetadata& collected,
                        int32_t base, uint32_t headerLength, uint8_t** blobOut, uint32_t* blobSizeOut) {
   *blobOut = nullptr;
+  *blobSizeOut = 0;
   const uint64_t size = headerLength + GetIfdBlockSize(collected);
   if (collected.m_nCount == 0 || size > UINT32_MAX) return 0;
   auto* blob = new (std::nothrow) uint8_t[size];
