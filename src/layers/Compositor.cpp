@@ -264,7 +264,11 @@ CDIBHandle CompositeToNewImage(const CDIBHandle& destination, const CDIBHandle& 
   auto promote = [&](CDIBHandle& mask) {
     if (!mask || !destination->Is16BitPerChannel() || mask->Is16BitPerChannel()) return true;
     mask = ConvertDIBGrey8ToGrey16(mask, progress.callback, progress.context);
-    return !mask.IsNull();
+    // That fills the high byte only, but a full mask is to let all through.
+    return mask && ParallelRows(LoopOver(*mask), [&](int y, int) {
+             auto* row = PixelRow<Grey16>(*mask, y);
+             for (int x = 0, width = mask->GetWidth(); x < width; ++x) row[x].grey |= row[x].grey >> 8;
+           });
   };
   CDIBHandle toMask = destinationMask, fromMask = sourceMask;
   if (!promote(fromMask) || !promote(toMask)) return {};
