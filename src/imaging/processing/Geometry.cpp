@@ -7,9 +7,6 @@
 
 namespace {
 
-// Integers become doubles before anything is done with them: their differences and squares need more bits.
-DoublePoint ToDouble(POINT point) { return {double{1} * point.x, double{1} * point.y}; }
-POINT Truncate(DoublePoint point) { return {SaturateToInt(point.x), SaturateToInt(point.y)}; }
 int Round(double value) { return SaturateToInt(value + 0.5); }
 
 DoublePoint operator-(DoublePoint a, DoublePoint b) { return {a.x - b.x, a.y - b.y}; }
@@ -37,13 +34,18 @@ void SetEdge(DoublePoint* start, DoublePoint* end, DoublePoint from, DoublePoint
 
 }  // namespace
 
+DoublePoint PointToDoublePoint(POINT point) { return {double{1} * point.x, double{1} * point.y}; }
+POINT DoublePointToPoint(DoublePoint point) { return {SaturateToInt(point.x), SaturateToInt(point.y)}; }
+
 double GetDistanceBetweenPoints(DoublePoint a, DoublePoint b) { return GetLength(b - a); }
-double GetDistanceBetweenPOINTs(POINT a, POINT b) { return GetLength(ToDouble(b) - ToDouble(a)); }
+double GetDistanceBetweenPOINTs(POINT a, POINT b) {
+  return GetLength(PointToDoublePoint(b) - PointToDoublePoint(a));
+}
 float GetDistanceBetweenFloatPoints(FloatPoint a, FloatPoint b) {
   float dx = b.x - a.x, dy = b.y - a.y;
   return std::sqrt(dx * dx + dy * dy);
 }
-double GetPOINTLength(POINT point) { return GetLength(ToDouble(point)); }
+double GetPOINTLength(POINT point) { return GetLength(PointToDoublePoint(point)); }
 
 DoublePoint GetMidPoint(DoublePoint a, DoublePoint b) {
   return {(b.x - a.x) * 0.5 + a.x, (b.y - a.y) * 0.5 + a.y};
@@ -60,7 +62,9 @@ int GetScaledDiagonal(int width, int height, double factor) {
   return std::max(1, SaturateToInt(std::trunc(GetPOINTLength({width, height})) * factor));
 }
 
-double GetAngleBetweenPOINTs(POINT from, POINT to) { return GetAngle(ToDouble(to) - ToDouble(from)); }
+double GetAngleBetweenPOINTs(POINT from, POINT to) {
+  return GetAngle(PointToDoublePoint(to) - PointToDoublePoint(from));
+}
 float GetAngleBetweenFloatPoints(FloatPoint from, FloatPoint to) {
   return std::atan2(to.y - from.y, to.x - from.x);
 }
@@ -77,7 +81,7 @@ DoublePoint RotatePointAroundCenter(DoublePoint point, double centerX, double ce
   return GetPointAtAngle(center, GetAngle(arm) + angle, GetLength(arm));
 }
 POINT RotatePOINTAroundCenter(POINT point, int centerX, int centerY, double angle) {
-  DoublePoint turned = RotatePointAroundCenter(ToDouble(point), centerX, centerY, angle);
+  DoublePoint turned = RotatePointAroundCenter(PointToDoublePoint(point), centerX, centerY, angle);
   return {Round(turned.x), Round(turned.y)};
 }
 DoublePoint ExtendSegment(DoublePoint from, DoublePoint to, double extra) {
@@ -97,7 +101,8 @@ bool GetLinesIntersectionPoint(DoublePoint a0, DoublePoint a1, DoublePoint b0, D
 
 bool GetLinesIntersectionPOINT(POINT a0, POINT a1, POINT b0, POINT b1, POINT* crossing) {
   DoublePoint exact;
-  if (!GetLinesIntersectionPoint(ToDouble(a0), ToDouble(a1), ToDouble(b0), ToDouble(b1), &exact))
+  if (!GetLinesIntersectionPoint(PointToDoublePoint(a0), PointToDoublePoint(a1), PointToDoublePoint(b0),
+                                 PointToDoublePoint(b1), &exact))
     return false;
   auto fits = [](double value) { return std::abs(value) < INT32_MAX; };
   if (!fits(exact.x) || !fits(exact.y)) return false;
@@ -106,7 +111,7 @@ bool GetLinesIntersectionPOINT(POINT a0, POINT a1, POINT b0, POINT b1, POINT* cr
 }
 
 double GetSignedDistanceToLine(POINT a, POINT b, POINT point) {
-  DoublePoint from = ToDouble(a), to = ToDouble(b), p = ToDouble(point);
+  DoublePoint from = PointToDoublePoint(a), to = PointToDoublePoint(b), p = PointToDoublePoint(point);
   double area = (from.y - to.y) * p.x + (to.x - from.x) * p.y + from.x * to.y - to.x * from.y;
   return area / GetLength(to - from);
 }
@@ -119,7 +124,7 @@ double GetSignedDistanceToFloatLine(FloatPoint a, FloatPoint b, POINT point) {
 bool IsPOINTWithinDistanceOfRect(POINT point, const RECT* rect, int radius) {
   POINT nearest = {std::max(std::min(rect->right, point.x), rect->left),
                    std::max(std::min(rect->bottom, point.y), rect->top)};
-  DoublePoint way = ToDouble(point) - ToDouble(nearest);
+  DoublePoint way = PointToDoublePoint(point) - PointToDoublePoint(nearest);
   return way.x * way.x + way.y * way.y < double{1} * radius * radius;
 }
 bool IsPOINTNearPOINT(POINT a, POINT b, int radius) { return radius > GetDistanceBetweenPOINTs(a, b); }
@@ -158,7 +163,7 @@ void DensifyPolyline(std::vector<POINT>& points) {
   for (POINT next : points) {
     while (!dense.empty()) {
       POINT from = dense.back();
-      DoublePoint way = ToDouble(next) - ToDouble(from);
+      DoublePoint way = PointToDoublePoint(next) - PointToDoublePoint(from);
       double distance = GetLength(way);
       if (distance <= std::sqrt(2.0)) break;
       double unitX = way.x * (1 / distance), unitY = way.y * (1 / distance);
@@ -185,15 +190,15 @@ bool EqualizeQuadDiagonalsScaled(DoublePoint corners[4], int scaleX, int scaleY)
 }
 bool EqualizeQuadDiagonalsPOINT(POINT corners[4]) {
   DoublePoint exact[4];
-  std::transform(corners, corners + 4, exact, ToDouble);
-  if (Equalize(exact)) std::transform(exact, exact + 4, corners, Truncate);
+  std::transform(corners, corners + 4, exact, PointToDoublePoint);
+  if (Equalize(exact)) std::transform(exact, exact + 4, corners, DoublePointToPoint);
   return true;
 }
 bool EqualizeQuadDiagonalsScaledPOINT(POINT corners[4], int scaleX, int scaleY) {
   DoublePoint exact[4];
-  std::transform(corners, corners + 4, exact, ToDouble);
+  std::transform(corners, corners + 4, exact, PointToDoublePoint);
   EqualizeQuadDiagonalsScaled(exact, scaleX, scaleY);
-  std::transform(exact, exact + 4, corners, Truncate);
+  std::transform(exact, exact + 4, corners, DoublePointToPoint);
   return true;
 }
 

@@ -8,6 +8,10 @@
 #include "foundation/drawing/Points.h"
 #include "platform/Types.h"
 
+// Integers become doubles before anything is done with them: their differences and squares need more bits.
+DoublePoint PointToDoublePoint(POINT point);
+POINT DoublePointToPoint(DoublePoint point);
+
 double GetDistanceBetweenPoints(DoublePoint a, DoublePoint b);
 double GetDistanceBetweenPOINTs(POINT a, POINT b);
 float GetDistanceBetweenFloatPoints(FloatPoint a, FloatPoint b);
