@@ -2,16 +2,9 @@
 #include <vector>
 
 #include "imaging/core/Pixels.h"
-#include "imaging/core/Wide.h"
+#include "imaging/scaling/RefineRows.h"
 #include "imaging/scaling/SimdPasses.h"
 #include "imaging/scaling/SimdTables.h"
-
-WIDE static void AddWeighted(const int* row, int weight, int* sums, int count) {
-  for (int i = 0; i < count; ++i) sums[i] += row[i] * weight;
-}
-WIDE static void AddWeighted(const float* row, float weight, float* sums, int count) {
-  for (int i = 0; i < count; ++i) sums[i] += row[i] * weight;
-}
 
 namespace {
 

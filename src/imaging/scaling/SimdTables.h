@@ -5,25 +5,23 @@
 #include <array>
 #include <cmath>
 #include <type_traits>
-#include <utility>
 
 #include "platform/Types.h"
 
 float Lanczos3KernelF(float x);
 
-// Nearly sqrt(a^2 + b^2), without a root: up to half a per cent too small.
-inline float PythagoreanSum(float a, float b) {
-  float p = std::abs(a), q = std::abs(b);
-  if (p < q) std::swap(p, q);
-  if (p < 0.01) return p;
-  float share = q / p, r = share * share;
-  while (r >= 0.01) {
-    float s = r / (r + 4);
-    q *= s;
-    p *= 2 * s + 1;
-    share = q / p, r = share * share;
+// Nearly sqrt(a^2 + b^2), without a root: up to half a per cent too small. Two steps are enough for any
+// values.
+[[gnu::always_inline]] inline float PythagoreanSum(float a, float b) {
+  a = std::abs(a), b = std::abs(b);
+  const float larger = a > b ? a : b;
+  float p = larger, q = a > b ? b : a;
+  for (int i = 0; i < 2; ++i) {
+    const float share = q / p, r = share * share, s = r / (r + 4);
+    p = r > 0.01f ? p * (2 * s + 1) : p;
+    q *= s;  // after the last step that is needed it doesn't matter any more
   }
-  return p;
+  return larger > 0.01f ? p : larger;
 }
 
 // Integer weights have 10 fractional bits.
