@@ -44,22 +44,24 @@ CDIBHandle CutOutBlurred(const CDIBHandle& image, const RECT& rect) {
       part, {rect.left - wider.left, rect.top - wider.top, rect.right - wider.left, rect.bottom - wider.top});
 }
 
-// What an eye is known by.
-struct EyeTraits {
-  double redness = 0, roundness = 0;
-  double highlight = 0;  // the brightest colourless pixel in it or beside it
-};
-
 struct RednessSum {
   double sum = 0, max = 0;
   int64_t count = 0;
 
-  void Add(double redness) {
-    sum += redness;
-    max = std::max(max, redness);
-    ++count;
+  void Add(const RednessSum& other) {
+    sum += other.sum;
+    max = std::max(max, other.max);
+    count += other.count;
   }
+  void Add(double redness) { Add({redness, redness, 1}); }
   double GetMean() const { return count > 0 ? sum / static_cast<double>(count) : 0; }
+};
+
+// What an eye is known by.
+struct EyeTraits {
+  RednessSum redness = {};
+  double roundness = 0;
+  double highlight = 0;  // the brightest colourless pixel in it or beside it
 };
 
 // 2 for a disc.
@@ -78,8 +80,7 @@ double GetRoundness(const CConnectedComponents& components, const Component& com
 }
 
 template <class Pixel>
-EyeTraits GetTraits(const CDIB& area, const CConnectedComponents& components, const Component& component,
-                    RednessSum& all) {
+EyeTraits GetTraits(const CDIB& area, const CConnectedComponents& components, const Component& component) {
   const int dx = component.width / 3, dy = component.height / 3;
   const int left = std::max(component.left - dx, 0), top = std::max(component.top - dy, 0);
   const int right = std::min(component.right + dx, area.GetWidth() - 1);
@@ -93,13 +94,10 @@ EyeTraits GetTraits(const CDIB& area, const CConnectedComponents& components, co
       const int least = std::min({red, green, blue});
       if (least > highlight && IsInsideInscribedEllipse(x - left, y - top, right - left, bottom - top))
         highlight = least;
-      if (components.GetLabelAt(x, y) == component.label) {
-        own.Add(GetRednessMetric(red, green, blue));
-        all.Add(GetRednessMetric(red, green, blue));
-      }
+      if (components.GetLabelAt(x, y) == component.label) own.Add(GetRednessMetric(red, green, blue));
     }
   }
-  return {own.GetMean(), GetRoundness(components, component), static_cast<double>(highlight) / kFull<Pixel>};
+  return {own, GetRoundness(components, component), static_cast<double>(highlight) / kFull<Pixel>};
 }
 
 }  // namespace
@@ -141,6 +139,15 @@ std::vector<int> GetComponentFlags(const CDIB& area, const CConnectedComponents&
   const int count = components.GetComponentCount();
   if (count == 0) return {};
   std::vector<EyeTraits> traits(count);
+  // Stripes across a large picture lie in boxes as large as that, each of them.
+  RowLoop loop = LoopOver(area);
+  loop.count = count;
+  WithPixels<Bgr24, Rgba64>(area, [&]<class Pixel>() {
+    return ParallelRows(loop, [&](int i, int) {
+      traits[i] = GetTraits<Pixel>(area, components, *components.GetComponent(i + 1));
+    });
+  });
+
   std::vector<double> points(count);
   RednessSum all;
   double roundness = 0;
@@ -148,13 +155,11 @@ std::vector<int> GetComponentFlags(const CDIB& area, const CConnectedComponents&
   int largest = 0;
   for (int i = 0; i < count; ++i) {
     const Component& component = *components.GetComponent(i + 1);
-    WithPixels<Bgr24, Rgba64>(area, [&]<class Pixel>() {
-      traits[i] = GetTraits<Pixel>(area, components, component, all);
-      return true;
-    });
+    const EyeTraits& eye = traits[i];
     if (component.pixelCount >= kLeastPixels)
-      points[i] = traits[i].redness * traits[i].roundness * traits[i].highlight;
-    roundness += component.pixelCount * traits[i].roundness;
+      points[i] = eye.redness.GetMean() * eye.roundness * eye.highlight;
+    all.Add(eye.redness);
+    roundness += component.pixelCount * eye.roundness;
     pixels += component.pixelCount;
     largest = std::max(largest, component.pixelCount);
   }
@@ -177,8 +182,8 @@ std::vector<int> GetComponentFlags(const CDIB& area, const CConnectedComponents&
     DebugPrintf(
         u"GetComponentFlags: %c Component[%3d] Metrics: %4d Pels Redness-Ave = %5.3lf "
         u"Roundness = %5.3lf MaxMinSample = %5.3lf Overall = %5.3lf \n",
-        flags[i] ? u'*' : u' ', i + 1, size, traits[i].redness, traits[i].roundness, traits[i].highlight,
-        points[i]);
+        flags[i] ? u'*' : u' ', i + 1, size, traits[i].redness.GetMean(), traits[i].roundness,
+        traits[i].highlight, points[i]);
   }
   DebugPrintf(u"GetComponentFlags:-------------------------------------------------\n");
   if (scores) *scores = std::move(points);

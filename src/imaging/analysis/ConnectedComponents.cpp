@@ -66,10 +66,6 @@ const CConnectedComponents::Component* CConnectedComponents::GetComponent(int la
   return label >= 1 && label <= GetComponentCount() ? &m_components[label - 1] : nullptr;
 }
 
-int CConnectedComponents::GetLabelAt(int x, int y) const {
-  return IsInside({x, y}) ? m_labels[static_cast<size_t>(m_width) * y + x] : -1;
-}
-
 void CConnectedComponents::AddToLast(POINT point, int label) {
   Component& last = m_components.back();
   LabelAt(point) = label;

@@ -28,7 +28,9 @@ class CConnectedComponents {
   // Null for a label that there isn't.
   const Component* GetComponent(int label) const;
   // 0 where the mask is unset, -1 outside it and where nothing was labelled yet.
-  int GetLabelAt(int x, int y) const;
+  int GetLabelAt(int x, int y) const {
+    return IsInside({x, y}) ? m_labels[static_cast<size_t>(m_width) * y + x] : -1;
+  }
   // The labels as a map of letters, and the regions, to the debugger.
   void DumpComponents() const;
 
