@@ -6,6 +6,7 @@
 #include "bench/Compare.h"
 #include "bench/OpenCv.h"
 #include "filters/blur/GaussianBlur.h"
+#include "filters/blur/Median.h"
 #include "filters/edges/Convolve.h"
 #include "filters/edges/Sobel.h"
 #include "imaging/core/ParallelRows.h"
@@ -107,6 +108,11 @@ static const Filtering kFilterings[] = {
            cv::filter2D(from, to, -1, shares);
          },
      .reach = 2},
+    {.name = "median, 3 x 3",
+     .ours = [](const CDIBHandle& source,
+                const CDIBHandle& output) { CMedian().Render(*source, *output, CMedianParams()); },
+     .theirs = [](const cv::Mat& from, cv::Mat& to) { cv::medianBlur(from, to, 3); },
+     .reach = 1},
     {.name = "Sobel",
      .ours =
          [](const CDIBHandle& source, const CDIBHandle& output) {

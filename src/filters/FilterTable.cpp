@@ -1,6 +1,8 @@
 #include "filters/FilterTable.h"
 
 #include "filters/blur/GaussianBlur.h"
+#include "filters/blur/HybridNoiseRemoval.h"
+#include "filters/blur/Median.h"
 #include "filters/edges/Convolve.h"
 #include "filters/edges/Sobel.h"
 #include "filters/edges/UnsharpMask.h"
@@ -35,6 +37,8 @@ constexpr FilterRow kFilters[] = {
     kRow<CConvolve>,
     kRow<CResample>,
     kRow<CGaussianBlur>,
+    kRow<CHybridNoiseRemoval>,
+    kRow<CMedian>,
     kRow<CSolarize>,
     kRow<CThreshold>,
     kRow<CColorize>,

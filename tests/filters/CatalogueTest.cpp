@@ -5,6 +5,8 @@
 #include <typeinfo>
 
 #include "filters/blur/GaussianBlur.h"
+#include "filters/blur/HybridNoiseRemoval.h"
+#include "filters/blur/Median.h"
 #include "filters/edges/Convolve.h"
 #include "filters/edges/Sobel.h"
 #include "filters/edges/UnsharpMask.h"
@@ -119,6 +121,8 @@ const FilterCase kFilters[] = {
     Of<CPerspectiveCorrection>(Upright),
     Of<CResample>({.width = 13, .height = 9}),
     Of<CGaussianBlur>({.m_fRadius = 3}),
+    Of<CHybridNoiseRemoval>({.m_nRadius = 5, .m_dThreshold1 = 0.3, .m_dThreshold2 = 0.5}),
+    Of<CMedian>(),
     Of<CUnsharpMask>({.m_nAmount = 150, .m_fRadius = 2, .m_nThreshold = 4, .m_nMaskAmount = 20}),
 };
 

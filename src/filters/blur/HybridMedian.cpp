@@ -1,24 +1,12 @@
 #include "filters/blur/HybridMedian.h"
 
-#include <algorithm>
-
 #include "filters/blur/GreyRows.h"
+#include "filters/blur/Medians.h"
 #include "imaging/core/Wide.h"
 
 namespace {
 
 constexpr int kReach = 2;
-
-template <class Sample>
-[[gnu::always_inline]] inline Sample Median(Sample a, Sample b, Sample c) {
-  return std::max(std::min(a, b), std::min(std::max(a, b), c));
-}
-
-// Neither the smallest nor the largest of four can be the middle one of five.
-template <class Sample>
-[[gnu::always_inline]] inline Sample Median(Sample a, Sample b, Sample c, Sample d, Sample e) {
-  return Median(e, std::max(std::min(a, b), std::min(c, d)), std::min(std::max(a, b), std::max(c, d)));
-}
 
 template <class Sample>
 [[gnu::always_inline]] inline void WriteMedians(const HybridMedianRows<Sample>& from, Sample* __restrict to,
