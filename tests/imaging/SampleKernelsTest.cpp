@@ -1,13 +1,14 @@
 #include "imaging/processing/SampleKernels.h"
 
-#include <cmath>
+#include <limits>
 #include <random>
 
 #include "ImagingTest.h"
 
 namespace {
 
-constexpr double kInfinity = std::numeric_limits<double>::infinity(), kNoNumber = std::nan("");
+constexpr double kInfinity = std::numeric_limits<double>::infinity(),
+                 kNoNumber = std::numeric_limits<double>::quiet_NaN();
 
 struct SampleKernels : ImagingTest {
   // A picture of one row or more, all alike, with the given greys. All other channels are the greys' doubles.

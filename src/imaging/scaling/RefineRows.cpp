@@ -3,6 +3,12 @@
 #include "imaging/core/Wide.h"
 
 #define INLINE [[gnu::always_inline]] inline
+// Before a loop: none of its rows overlaps another.
+#ifdef __clang__
+#define ROWS_LIE_APART
+#else
+#define ROWS_LIE_APART _Pragma("GCC ivdep")
+#endif
 
 namespace {
 
@@ -22,7 +28,7 @@ template <class Channel>
 INLINE void Find(const Channel* const* rows, int step, int count, const Surroundings<Channel>& found) {
   const Channel *r0 = rows[0], *r1 = rows[1], *r2 = rows[2], *r3 = rows[3], *r4 = rows[4];
   Channel *mosts = found.most, *leasts = found.least, *extremes = found.extremes;
-#pragma GCC ivdep
+  ROWS_LIE_APART
   for (int i = 0; i < count; ++i) {
     const int a = i - step, c = i + step;
     const Channel most = Max(Max(r1[a], r2[a], r3[a]), Max(r1[i], r2[i], r3[i]), Max(r1[c], r2[c], r3[c]));
@@ -40,7 +46,7 @@ INLINE void Find(const Channel* const* rows, int step, int count, const Surround
 
 template <class Channel, class Sum>
 INLINE void Refine(Channel* values, int count, RefinedRow<Sum> row) {
-#pragma GCC ivdep
+  ROWS_LIE_APART
   for (int i = 0; i < count; ++i) {
     const float x = static_cast<float>(row.steepX[i]) * kSumUnit<Sum>;
     const float y = static_cast<float>(row.steepY[i]) * kSumUnit<Sum>;
