@@ -69,6 +69,8 @@ std::vector<BYTE> ReadSection(const LocalFile& file, std::string_view wanted) {
   return {};
 }
 
+uint32_t GetKey(uintptr_t type, uintptr_t name) { return static_cast<uint32_t>(type << 16 | name); }
+
 // A name is 0xFFFF and a number, or a text with its terminator. Moves `at` behind it.
 std::optional<ResourceName> ReadName(const ByteReader& reader, size_t& at) {
   ResourceName name;
@@ -110,12 +112,19 @@ ResourceFile::ResourceFile(std::vector<BYTE> records) : m_records(std::move(reco
     auto type = ReadName(reader, nameAt);
     auto name = type ? ReadName(reader, nameAt) : std::nullopt;
     if (!name || nameAt > at + *headerSize) return;
+    if (type->text.empty() && name->text.empty())
+      m_numbered.emplace(GetKey(type->number, name->number), m_resources.size());
     m_resources.push_back({*type, *name, data->data(), *dataSize});
     at += (size_t{*headerSize} + *dataSize + 3) & ~size_t{3};
   }
 }
 
 const Resource* ResourceFile::Find(const char16_t* type, const char16_t* name) const {
+  if (IS_INTRESOURCE(type) && IS_INTRESOURCE(name)) {
+    auto found =
+        m_numbered.find(GetKey(reinterpret_cast<uintptr_t>(type), reinterpret_cast<uintptr_t>(name)));
+    return found == m_numbered.end() ? nullptr : &m_resources[found->second];
+  }
   for (const Resource& resource : m_resources)
     if (resource.type.Is(type) && resource.name.Is(name)) return &resource;
   return nullptr;
@@ -130,8 +139,9 @@ const Resource* ResourceFile::FindByIndex(const char16_t* type, size_t index) co
 }
 
 bool ResourceFile::Holds(const Resource* resource) const {
-  return std::any_of(m_resources.begin(), m_resources.end(),
-                     [&](const Resource& r) { return &r == resource; });
+  const uintptr_t distance =
+      reinterpret_cast<uintptr_t>(resource) - reinterpret_cast<uintptr_t>(m_resources.data());
+  return distance < m_resources.size() * sizeof(Resource) && distance % sizeof(Resource) == 0;
 }
 
 }  // namespace platform

@@ -4,6 +4,7 @@
 
 #include <compare>
 #include <string>
+#include <unordered_map>
 #include <vector>
 
 #include "platform/Types.h"
@@ -44,6 +45,7 @@ class ResourceFile {
  private:
   std::vector<BYTE> m_records;
   std::vector<Resource> m_resources;
+  std::unordered_map<uint32_t, size_t> m_numbered;  // those whose type and name are numbers
 };
 
 }  // namespace platform

@@ -2,7 +2,6 @@
 // metadata doesn't tell.
 #pragma once
 
-#include <algorithm>
 #include <string_view>
 
 #include "metadata/MetadataItems.h"
@@ -12,9 +11,9 @@ inline int32_t FindNoteOffset(std::string_view file, const ExifMetadataItem& not
   using namespace std::string_view_literals;
   const size_t at = file.find({reinterpret_cast<const char*>(note.GetValuePointer()), note.GetSize()});
   if (at == file.npos) return 0;
-  size_t header = 0;
-  for (std::string_view mark : {"II*\0"sv, "MM\0*"sv}) {
-    if (size_t found = file.rfind(mark, at); found != file.npos) header = std::max(header, found);
+  for (size_t header = at; header > 0; --header) {
+    const std::string_view mark = file.substr(header - 1, 4);
+    if (mark == "II*\0"sv || mark == "MM\0*"sv) return static_cast<int32_t>(at - header + 1);
   }
-  return static_cast<int32_t>(at - header);
+  return static_cast<int32_t>(at);
 }
