@@ -4,7 +4,9 @@
 
 #include "StandardDecoderTest.h"
 #include "metadata/MetadataSets.h"
+#include "metadata/makernotes/MakerNote.h"
 #include "plugins/Image.h"
+#include "tools/metadata/NoteOffset.h"
 
 namespace {
 
@@ -63,6 +65,40 @@ TEST_F(CorpusMetadata, HasTheTagsAndTextsOfTheirDumps) {
     }
   }
   EXPECT_GT(compared, 200);
+}
+
+// Where their dumps say the same.
+TEST_F(CorpusMetadata, HasTheNotesOfTheCameras) {
+  const struct {
+    const char *file, *name, *value;
+  } rows[] = {
+      {"CASIO/Casio QV-3000EX.jpg", "被摄体距离", "179"},
+      {"Canon/Canon IXUS v3.jpg", "图像编号", "100-0073"},
+      {"Canon/Issue 122.jpg", "所有者", "Getty Images"},
+      {"FUJIFILM/FujiFilm FinePix A303.jpg", "图像模式", "程序自动曝光"},
+      {"Minolta/Minolta DiMAGE 7Hi.jpg", "相机型号", "DiMAGE 7Hi"},
+      {"NIKON/Nikon D1X.jpg", "镜头", "17-35 mm f/2.8"},  // big-endian
+      {"NIKON/Nikon E900 (2).jpg", "画质", "SXGA 正常"},
+      {"OLYMPUS/Olympus C40Z.jpg", "特殊模式", "正常"},
+      {"PENTAX/Pentax ist D.jpg", "焦距", "77.0 mm"},
+      {"Panasonic/Panasonic FX7.jpg", "自动对焦区域", "1 区"},
+      {"SONY/Sony DSC-H9.jpg", "色彩再现", "Standard"},
+  };
+  for (auto& r : rows) {
+    const std::filesystem::path path = kCorpus / "makernotes" / r.file;
+    std::ifstream stream(path, std::ios::binary);
+    const std::string file(std::istreambuf_iterator<char>(stream), {});
+    IImage image(Path(path).c_str());
+    ExifMetadata* exif = image.GetExifMetadata(-1);
+    ASSERT_TRUE(exif && exif->FindItem(37500)) << r.file;
+    Table<char16_t> names, values;
+    DecodeMakerNote(exif, FindNoteOffset(file, *exif->FindItem(37500)), names, values);
+    std::string found;
+    for (int i = 0; i < names.m_nCount; ++i) {
+      if (platform::Utf8(names.GetAt(i)) == r.name) found = platform::Utf8(values.GetAt(i));
+    }
+    EXPECT_EQ(found, r.value) << r.file;
+  }
 }
 
 }  // namespace

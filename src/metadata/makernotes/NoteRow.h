@@ -37,7 +37,7 @@ struct NoteText {
   int id = 0;
   const char16_t* format = nullptr;
 };
-using NoteTexts = std::initializer_list<NoteText>;  // keep one that several rows share in a constexpr
+using NoteTexts = std::initializer_list<NoteText>;  // keep shared and long ones in a constexpr
 
 struct NoteRow {
   uint16_t tag, name;

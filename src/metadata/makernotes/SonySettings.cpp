@@ -77,14 +77,6 @@ constexpr NoteSetting kWords1[] = {
     {43, 37923, kOffOn},
     {44, 37924, kNumber},
     {45, 37959, kZone},
-    {60, 37941, kProgramA},
-    {61, 37905, kOffOn},
-    {63, 37964, kRotation},
-    {77, 35395, kFocusMode},
-    {84, 37968, kQualityA},
-    {85, 37996, kAspect},
-    {86, 35453, kImageQualityA},
-    {88, 37981, kExposureStep},
 };
 
 constexpr NoteSetting kWords2[] = {
@@ -103,16 +95,13 @@ constexpr NoteSetting kWords2[] = {
     {37, 37923, kOffOn},
     {38, 37924, kNumber},
     {39, 37959, kZone},
-    {60, 37941, kProgramA},
-    {61, 37905, kOffOn},
-    {63, 37964, kRotation},
-    {77, 35395, kFocusMode},
-    {84, 37968, kQualityA},
-    {85, 37996, kAspect},
-    {86, 35453, kImageQualityA},
-    {88, 37981, kExposureStep},
-    {126, 35524, kDriveB},
 };
+
+constexpr NoteSetting kLaterWords[] = {
+    {60, 37941, kProgramA}, {61, 37905, kOffOn},  {63, 37964, kRotation},      {77, 35395, kFocusMode},
+    {84, 37968, kQualityA}, {85, 37996, kAspect}, {86, 35453, kImageQualityA}, {88, 37981, kExposureStep},
+};
+constexpr NoteSetting kLastWord[] = {{126, 35524, kDriveB}};
 
 constexpr NoteSetting kBytes[] = {
     {2, 35410, kIso},
@@ -137,25 +126,11 @@ constexpr NoteSetting kBytes[] = {
     {53, 37933, {{1, 35436}, {16, 35437}, {255, 37851}}},
 };
 
+constexpr NoteTexts kInfoFocusPoint = {
+    {0, 35343}, {1, 35359}, {2, 35482},  {3, 38156},  {4, 35456},  {5, 38160},  {6, 35353},  {7, 38159},
+    {8, 35418}, {9, 38155}, {10, 37956}, {11, 37957}, {12, 37992}, {13, 37993}, {14, 37994}, {15, 37995}};
 constexpr NoteSetting kInfo[] = {
-    {28,
-     35339,
-     {{0, 35343},
-      {1, 35359},
-      {2, 35482},
-      {3, 38156},
-      {4, 35456},
-      {5, 38160},
-      {6, 35353},
-      {7, 38159},
-      {8, 35418},
-      {9, 38155},
-      {10, 37956},
-      {11, 37957},
-      {12, 37992},
-      {13, 37993},
-      {14, 37994},
-      {15, 37995}}},
+    {28, 35339, kInfoFocusPoint},
     {29, 35395, {{0, 35422}, {1, u"AF-S"}, {2, u"AF-C"}, {3, u"AF-A"}}},
 };
 
@@ -168,33 +143,31 @@ int ShowByte(uint16_t position, int stored) {
 }
 int ShowStored(uint16_t, int stored) { return stored; }
 
+constexpr std::u16string_view kAlphas[] = {u"DSLR-A200", u"DSLR-A300", u"DSLR-A350", u"DSLR-A700",
+                                           u"DSLR-A850", u"DSLR-A900", u"DSLR-A330", u"DSLR-A230",
+                                           u"DSLR-A290", u"DSLR-A380", u"DSLR-A390"};
+constexpr auto kFirstAlphas = std::span(kAlphas).first(6), kLaterAlphas = std::span(kAlphas).subspan(6);
+constexpr std::u16string_view kSmallCameras[] = {
+    u"SLT-A33",   u"SLT-A35", u"SLT-A55", u"SLT-A55V", u"DSLR-A450", u"DSLR-A500", u"DSLR-A550", u"DSLR-A560",
+    u"DSLR-A580", u"NEX-3",   u"NEX-3C",  u"NEX-5",    u"NEX-5C",    u"NEX-C3",    u"NEX-VG10E"};
+constexpr std::u16string_view kInfoCameras[] = {u"SLT-A33",   u"DSLR-A35",  u"DSLR-A55",  u"DSLR-A55V",
+                                                u"DSLR-A450", u"DSLR-A500", u"DSLR-A550", u"DSLR-A560",
+                                                u"DSLR-A580", u"NEX-3",     u"NEX-3C",    u"NEX-5",
+                                                u"NEX-5C",    u"NEX-C3",    u"NEX-VG10E"};
+
 struct Layout {
   std::span<const NoteSetting> settings;
   int width;
   int (*show)(uint16_t position, int stored);
-  std::initializer_list<std::u16string_view> models;
+  std::span<const std::u16string_view> models;
 };
 
 constexpr Layout kSettingsLayouts[] = {
-    {kWords1,
-     2,
-     ShowWord,
-     {u"DSLR-A200", u"DSLR-A300", u"DSLR-A350", u"DSLR-A700", u"DSLR-A850", u"DSLR-A900"}},
-    {kWords2, 2, ShowStored, {u"DSLR-A330", u"DSLR-A230", u"DSLR-A290", u"DSLR-A380", u"DSLR-A390"}},
-    {kBytes,
-     1,
-     ShowByte,
-     {u"SLT-A33", u"SLT-A35", u"SLT-A55", u"SLT-A55V", u"DSLR-A450", u"DSLR-A500", u"DSLR-A550", u"DSLR-A560",
-      u"DSLR-A580", u"NEX-3", u"NEX-3C", u"NEX-5", u"NEX-5C", u"NEX-C3", u"NEX-VG10E"}},
+    {kWords1, 2, ShowWord, kFirstAlphas},  {kWords2, 2, ShowStored, kLaterAlphas},
+    {kLaterWords, 2, ShowStored, kAlphas}, {kLastWord, 2, ShowStored, kLaterAlphas},
+    {kBytes, 1, ShowByte, kSmallCameras},
 };
-
-constexpr Layout kInfoLayouts[] = {
-    {kInfo,
-     1,
-     ShowStored,
-     {u"SLT-A33", u"DSLR-A35", u"DSLR-A55", u"DSLR-A55V", u"DSLR-A450", u"DSLR-A500", u"DSLR-A550",
-      u"DSLR-A560", u"DSLR-A580", u"NEX-3", u"NEX-3C", u"NEX-5", u"NEX-5C", u"NEX-C3", u"NEX-VG10E"}},
-};
+constexpr Layout kInfoLayouts[] = {{kInfo, 1, ShowStored, kInfoCameras}};
 
 // Words are big-endian in all notes.
 std::optional<int> ReadSetting(const NoteValue& value, int width, size_t position) {
