@@ -116,8 +116,8 @@ void FormatCanonShotInfo(uint16_t position, uint16_t value, Table<char16_t>& nam
 }
 
 void ExpandCanonEntry(const ExifMetadataItem& entry, Table<char16_t>& names, Table<char16_t>& values,
-                      HMODULE module, const ExifMetadata* photoEntries) {
-  const NoteValue value(entry, 1);
+                      HMODULE module, const ExifMetadata* photoEntries, uint32_t littleEndian) {
+  const NoteValue value(entry, littleEndian);
   if (entry.tag == kCameraSettings) {
     ForEachWord(value, [&](uint16_t position, uint16_t word) {
       FormatCanonCameraSetting(position, word, names, values, module, photoEntries);

@@ -5,7 +5,6 @@
 #include <string>
 #include <utility>
 
-#include "foundation/text/ResourceStrings.h"
 #include "metadata/ExifText.h"
 #include "metadata/MetadataSets.h"
 #include "metadata/makernotes/Canon.h"
@@ -50,7 +49,7 @@ void AddLine(const ExifMetadataItem& entry, const Context& note) {
 }
 
 void AddCanonLines(const ExifMetadataItem& entry, const Context& note) {
-  ExpandCanonEntry(entry, note.names, note.values, note.module, note.photoEntries);
+  ExpandCanonEntry(entry, note.names, note.values, note.module, note.photoEntries, note.littleEndian);
 }
 
 void AddEpsonLines(const ExifMetadataItem& entry, const Context& note) {
@@ -220,8 +219,7 @@ int DecodeMakerNoteData(const ExifMetadata* entries, const uint8_t* note, uint32
   if (blobSizeOut) *blobSizeOut = 0;
   std::u16string_view model = modelText ? modelText : u"";
   while (model.ends_with(u' ')) model.remove_suffix(1);  // cameras fill their names up
-  Context context{entries, model, initialOrder, resourceModule ? resourceModule : g_hResourceModule,
-                  names,   values};
+  Context context{entries, model, initialOrder, resourceModule, names, values};
   const Result result{makeOut, collect && blobOut && blobSizeOut, blobOut, blobSizeOut};
   for (const Make& make : kMakes) {
     if (make.matches(makeText, make.name) && !Decode(make, {note, noteSize}, base, context, result)) return 0;
@@ -251,6 +249,5 @@ int DecodeMakerNoteEx(const ExifMetadata* entries, int32_t noteOffset, Table<cha
 
 int DecodeMakerNote(const ExifMetadata* entries, int32_t noteOffset, Table<char16_t>& names,
                     Table<char16_t>& values) {
-  return DecodeMakerNoteEx(entries, noteOffset, names, values, g_hResourceModule, nullptr, 1, 0, nullptr,
-                           nullptr);
+  return DecodeMakerNoteEx(entries, noteOffset, names, values, nullptr, nullptr, 1, 0, nullptr, nullptr);
 }

@@ -5,6 +5,7 @@
 #include "foundation/text/ResourceStrings.h"
 #include "foundation/text/TextConvert.h"
 #include "metadata/PrintText.h"
+#include "platform/modules/Resources.h"
 
 namespace {
 
@@ -62,9 +63,9 @@ OptionalText FromAscii(const NoteValue& value, const NoteRow& row, HMODULE modul
 }
 
 std::u16string LoadTagName(HMODULE module, int id) {
-  std::u16string text;
-  LoadResourceString(text, id, module);
-  return text;
+  char16_t text[1024];
+  const int length = LoadStringW(module ? module : g_hResourceModule, id, text, std::size(text));
+  return {text, static_cast<size_t>(length)};
 }
 
 OptionalText FormatNoteNumber(NoteTexts texts, int64_t number, HMODULE module) {

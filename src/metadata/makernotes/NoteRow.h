@@ -68,7 +68,7 @@ OptionalText FromExif(const NoteValue& value, const NoteRow& row, HMODULE module
 OptionalText FromText(const NoteValue& value, const NoteRow& row, HMODULE module);   // bytes of any type
 OptionalText FromAscii(const NoteValue& value, const NoteRow& row, HMODULE module);  // that type alone
 
-// Empty when there is no such text.
+// From the library's own texts when the module is null; empty when there is no such text.
 std::u16string LoadTagName(HMODULE module, int id);
 
 OptionalText FormatNoteNumber(NoteTexts texts, int64_t number, HMODULE module);
