@@ -9,6 +9,7 @@
 #include "filters/blur/Median.h"
 #include "filters/edges/Convolve.h"
 #include "filters/edges/Sobel.h"
+#include "filters/edges/UnsharpMask.h"
 #include "imaging/core/ParallelRows.h"
 #include "imaging/processing/SoftenSharpen.h"
 
@@ -18,7 +19,8 @@ struct Filtering {
   const char* name;
   std::function<void(const CDIBHandle& source, const CDIBHandle& output)> ours;
   std::function<void(const cv::Mat& from, cv::Mat& to)> theirs;
-  int reach;  // the rows above and below that theirs needs
+  int reach;            // the rows above and below that theirs needs
+  bool isAlike = true;  // the results can be compared
 };
 
 // Their filters use one thread: for more, each thread has a band of its own, which overlaps the next ones.
@@ -58,7 +60,9 @@ static void Compare(const Filtering& filtering, int threads) {
        .ours = [&] { filtering.ours(source, ours); },
        .peer = "OpenCV",
        .theirs = [&] { RunInBands(filtering, from, to, threads); },
-       .difference = "differs by " + std::to_string(AverageDifference(ours, theirs)).substr(0, 4)});
+       .difference = filtering.isAlike
+                         ? "differs by " + std::to_string(AverageDifference(ours, theirs)).substr(0, 4)
+                         : ""});
 }
 
 static ConvolutionKernel Smooth() {
@@ -130,6 +134,24 @@ static const Filtering kFilterings[] = {
            cv::max(first, second, to);
          },
      .reach = 1},
+    {.name = "unsharp mask, radius 4, into new memory",
+     .ours =
+         [](const CDIBHandle& source, const CDIBHandle& /*output*/) {
+           CUnsharpMaskParams params;
+           CUnsharpMask().Run(source, &params);
+         },
+     .theirs =
+         [](const cv::Mat& from, cv::Mat& to) {
+           static thread_local cv::Mat split, luma, blurred;
+           cv::cvtColor(from, split, cv::COLOR_BGR2YCrCb);
+           cv::extractChannel(split, luma, 0);
+           cv::GaussianBlur(luma, blurred, {}, 1.3);
+           cv::addWeighted(luma, 3, blurred, -2, 0, luma);
+           cv::insertChannel(luma, split, 0);
+           cv::cvtColor(split, to, cv::COLOR_YCrCb2BGR);
+         },
+     .reach = 6,
+     .isAlike = false},  // theirs knows no limit at edges
 };
 
 int main() {

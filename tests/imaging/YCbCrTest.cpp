@@ -51,6 +51,20 @@ TEST(YCbCr, RowsGiveWhatPixelsGive) {
   }
 }
 
+TEST(YCbCr, EveryColorComesOutAsItDoesAlone) {
+  std::vector<BYTE> y, cb, cr;
+  for (int i = 0; i < 256 * 256; ++i) {
+    y.push_back(static_cast<BYTE>(i * 5));
+    cb.push_back(static_cast<BYTE>(i));
+    cr.push_back(static_cast<BYTE>(i >> 8));
+  }
+  int count = static_cast<int>(y.size());
+  std::vector<BYTE> row(3 * count), again(3 * count);
+  CYCbCrToRGB::ConvertRow8(y.data(), cb.data(), cr.data(), row.data(), count, 3);
+  for (int x = 0; x < count; ++x) CYCbCrToRGB::ConvertRow8(&y[x], &cb[x], &cr[x], &again[3 * x], 1, 3);
+  EXPECT_EQ(row, again);
+}
+
 TEST(YCbCr, Keeps16BitsApart) {
   // Extremes of each channel, then values in between.
   std::vector<WORD> row;

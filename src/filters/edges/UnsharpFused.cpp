@@ -71,7 +71,7 @@ class FusedBand {
     divisors.assign(m_width, all);
     Divide(m_sums.data(), divisors.data(), m_sharp.data(), m_width);
     const SplitRow& own = m_rows[y - m_first];
-    CorrectRow(own.luma.data(), m_sharp.data(), m_table.data() + 65535, m_sharp.data(), m_width);
+    CorrectRow(own.luma.data(), m_sharp.data(), m_table.data(), m_sharp.data(), m_width);
     JoinPixels(m_sharp.data(), own.cb.data(), own.cr.data(), PixelRow<Rgba64>(m_source, y), to, m_width);
   }
 
@@ -121,7 +121,7 @@ bool SharpenFused16(const CDIB& source, const CDIB& output, const UnsharpMaskFie
       params.m_nAmount < 1)
     return false;
   int width = source.GetWidth(), height = source.GetHeight(), radius = static_cast<int>(params.m_fRadius);
-  std::vector<int32_t> table = UnsharpCurve(params, 65535).MakeTable(params.m_nAmount);
+  std::vector<int32_t> table = UnsharpCurve(params, 65535).MakeTable<int32_t>(params.m_nAmount);
   int rows = (height + threads - 1) / threads, bands = (height + rows - 1) / rows;
 
   // In place, the rows near the next band are still read there: they wait until all are done.

@@ -18,6 +18,7 @@ class CUnsharpMask : public TFilter<CUnsharpMask, CUnsharpMaskParams> {
   static constexpr FilterInfo kInfo = {
       .id = 40,
       .formats = {kFormatGrey8, kFormatGrey16, kFormat24, kFormat32, kFormat64},
+      .alphaMode = kAlphaKeep,  // it has the source's already
       .ignoresAlpha = true,
       .directGreys = true};
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstring>
 
 #include "imaging/core/ParallelRows.h"
 #include "imaging/core/SaturateToInt.h"
@@ -16,12 +17,13 @@ namespace {
 constexpr int kBlock = 1024;         // neighbouring samples that are worked on at a time
 constexpr int kLargestAmount = 900;  // under a mask
 
-template <class Sample>
-[[gnu::always_inline]] inline void Correct(const Sample* luma, const Sample* blurred, const int32_t* table,
+template <class Sample, class Correction>
+[[gnu::always_inline]] inline void Correct(const Sample* luma, const Sample* blurred, const Correction* table,
                                            Sample* to, int count) {
   constexpr int kFull = static_cast<Sample>(-1);
   for (int x = 0; x < count; ++x) {
-    int value = luma[x] + table[blurred[x] - luma[x]];
+    int difference = luma[x] - blurred[x], correction = table[std::abs(difference)];
+    int value = luma[x] + (difference < 0 ? -correction : correction);
     to[x] = static_cast<Sample>(std::min(std::max(value, 0), kFull));
   }
 }
@@ -89,7 +91,7 @@ bool SharpenPixels(const SharpenJob& job, const Progress& progress) {
   constexpr bool kIsGrey = sizeof(Pixel) == sizeof(Sample);
   const UnsharpRegion& region = job.region;
   UnsharpCurve curve(job.params, kFull<Pixel>);
-  std::vector<int32_t> table;
+  std::vector<CorrectionOf<Sample>> table;
   std::vector<UnsharpCurve::Divisors> divisors;
   std::unique_ptr<LocalMasks> masks;
   if (job.local.isActive) {
@@ -97,7 +99,7 @@ bool SharpenPixels(const SharpenJob& job, const Progress& progress) {
     for (int amount = 0; amount <= kLargestAmount; ++amount)
       divisors.push_back(curve.GetDivisors(std::max(amount, 1)));
   } else {
-    table = curve.MakeTable(job.params.m_nAmount);
+    table = curve.MakeTable<CorrectionOf<Sample>>(job.params.m_nAmount);
   }
 
   auto samples = [&](const CDIB& plane, int y) {
@@ -110,11 +112,13 @@ bool SharpenPixels(const SharpenJob& job, const Progress& progress) {
       int amounts[kBlock];
       masks->GetAmounts(y, first, count, amounts);
       for (int x = 0; x < count; ++x) {
-        int value = luma[x] + curve.GetCorrection(blurred[x] - luma[x], divisors[amounts[x]]);
+        int difference = luma[x] - blurred[x];
+        int correction = curve.GetCorrection(std::abs(difference), divisors[amounts[x]]);
+        int value = luma[x] + (difference < 0 ? -correction : correction);
         sharp[x] = static_cast<Sample>(std::clamp(value, 0, kFull<Pixel>));
       }
     } else {
-      CorrectRow(luma, blurred, table.data() + kFull<Pixel>, sharp, count);
+      CorrectRow(luma, blurred, table.data(), sharp, count);
     }
 
     Pixel* to = PixelRow<Pixel>(job.output, y) + first;
@@ -161,29 +165,19 @@ UnsharpCurve::Divisors UnsharpCurve::GetDivisors(int amount) const {
 
 // Whole numbers throughout: a double holds these products, and what a division rounds off is less than what
 // any two quotients differ by.
-int UnsharpCurve::GetCorrection(int difference, const Divisors& divisors) const {
-  int size = std::abs(difference), end = m_threshold + m_band;
-  if (size >= end && size > m_threshold) return 0;
+int UnsharpCurve::GetCorrection(int size, const Divisors& divisors) const {
   bool isRamp = size <= m_threshold;
+  int end = m_threshold + m_band;
+  if (!isRamp && size >= end) return 0;
   int unit = isRamp && m_full != 255 ? 2 : 512;
   double product = double{1} * size * unit * (isRamp ? size : end - size);
-  double correction = std::min(product / (isRamp ? divisors.ramp : divisors.band) + 0.5, double{1} * m_full);
-  return difference > 0 ? -static_cast<int>(correction) : static_cast<int>(correction);
+  return static_cast<int>(
+      std::min(product / (isRamp ? divisors.ramp : divisors.band) + 0.5, double{1} * m_full));
 }
 
-std::vector<int32_t> UnsharpCurve::MakeTable(int amount) const {
-  std::vector<int32_t> table(2 * m_full + 1);
-  if (amount < 1) return table;
-  Divisors divisors = GetDivisors(amount);
-  for (int i = 1; i <= m_full; ++i) {
-    table[m_full + i] = GetCorrection(i, divisors);
-    table[m_full - i] = -table[m_full + i];
-  }
-  return table;
-}
-
-WIDE void CorrectRow(const BYTE* luma, const BYTE* blurred, const int32_t* table, BYTE* to, int count) {
-  Correct(luma, blurred, table, to, count);
+void CorrectRow(const BYTE* luma, const BYTE* blurred, const BYTE* table, BYTE* to, int count) {
+  int done = CorrectRowWide(luma, blurred, table, to, count);
+  Correct(luma + done, blurred + done, table, to + done, count - done);
 }
 WIDE void CorrectRow(const WORD* luma, const WORD* blurred, const int32_t* table, WORD* to, int count) {
   Correct(luma, blurred, table, to, count);
@@ -211,13 +205,19 @@ void JoinPixels(const BYTE* luma, const BYTE* cb, const BYTE* cr, const Bgra32* 
   for (int x = 0; x < count; ++x) to[x].alpha = from[x].alpha;
 }
 void JoinPixels(const WORD* luma, const WORD* cb, const WORD* cr, const Rgba64* from, Rgba64* to, int count) {
-  // The conversion clears it, perhaps in the very pixels that it comes from.
-  WORD alpha[kBlock];
+  // The conversion clears it, perhaps in the very pixels that it comes from. Whole pixels move fastest.
+  constexpr uint64_t kAlpha = uint64_t{0xFFFF} << 48;
+  uint64_t alpha[kBlock];
   for (int first = 0; first < count; first += kBlock) {
     int length = std::min(kBlock, count - first);
-    for (int x = 0; x < length; ++x) alpha[x] = from[first + x].alpha;
+    std::memcpy(alpha, from + first, sizeof(Rgba64) * length);
     CYCbCrToRGB::ConvertRow16(luma + first, cb + first, cr + first, &to[first].red, length, 4);
-    for (int x = 0; x < length; ++x) to[first + x].alpha = alpha[x];
+    for (int x = 0; x < length; ++x) {
+      uint64_t pixel;
+      std::memcpy(&pixel, to + first + x, sizeof(pixel));
+      pixel |= alpha[x] & kAlpha;
+      std::memcpy(static_cast<void*>(to + first + x), &pixel, sizeof(pixel));
+    }
   }
 }
 

@@ -1,6 +1,7 @@
 // The arithmetic of the unsharp mask: what is added to each sample, and the loops over the picture.
 #pragma once
 
+#include <type_traits>
 #include <vector>
 
 #include "filters/edges/LocalSharpness.h"
@@ -16,18 +17,31 @@ class UnsharpCurve {
     double ramp, band;  // up to the threshold and behind it
   };
   Divisors GetDivisors(int amount) const;  // from 1
-  int GetCorrection(int difference,
-                    const Divisors& divisors) const;  // of the blurred sample less the own one
+  // How much a sample moves away from its surroundings that differs from them by so much.
+  int GetCorrection(int size, const Divisors& divisors) const;
 
-  // For all differences from -full on; nothing is corrected below an amount of 1.
-  std::vector<int32_t> MakeTable(int amount) const;
+  // For all sizes; nothing is corrected below an amount of 1.
+  template <class Correction>
+  std::vector<Correction> MakeTable(int amount) const {
+    std::vector<Correction> table(m_full + 1);
+    if (amount < 1) return table;
+    Divisors divisors = GetDivisors(amount);
+    for (int i = 1; i <= m_full; ++i) table[i] = static_cast<Correction>(GetCorrection(i, divisors));
+    return table;
+  }
 
  private:
   const int m_full, m_threshold8, m_threshold, m_band;
 };
 
-void CorrectRow(const BYTE* luma, const BYTE* blurred, const int32_t* table, BYTE* to, int count);
+// Each kind of samples has the table that serves it fastest.
+template <class Sample>
+using CorrectionOf = std::conditional_t<sizeof(Sample) == 1, BYTE, int32_t>;
+
+void CorrectRow(const BYTE* luma, const BYTE* blurred, const BYTE* table, BYTE* to, int count);
 void CorrectRow(const WORD* luma, const WORD* blurred, const int32_t* table, WORD* to, int count);
+// In groups from the left; answers how many samples that were, which is 0 without the registers for it.
+int CorrectRowWide(const BYTE* luma, const BYTE* blurred, const BYTE* table, BYTE* to, int count);
 
 // Where the output lies in the source, and both in the masks; rows count in memory order.
 struct UnsharpRegion {

@@ -6,3 +6,7 @@
 
 int Convert24To32Wide(const BYTE* from, BYTE* to, int width);
 int Convert24ToGrey8Wide(const BYTE* from, BYTE* to, int width);
+
+// Blue, green, red to brightness and two colours, and back.
+int Split24ToYCbCrWide(const BYTE* row, BYTE* y, BYTE* cb, BYTE* cr, int width);
+int JoinYCbCrTo24Wide(const BYTE* y, const BYTE* cb, const BYTE* cr, BYTE* row, int width);

@@ -5,6 +5,7 @@
 #include <type_traits>
 
 #include "imaging/core/Wide.h"
+#include "imaging/core/WideRows.h"
 
 namespace {
 
@@ -87,13 +88,15 @@ WIDE void JoinRow16(const WORD* __restrict y, const WORD* __restrict cb, const W
 }  // namespace
 
 void CRGBToYCbCr::ConvertRow8(const BYTE* row, BYTE* y, BYTE* cb, BYTE* cr, int count, int step) {
-  SplitRow8(row, y, cb, cr, count, step);
+  int done = step == 3 ? Split24ToYCbCrWide(row, y, cb, cr, count) : 0;
+  SplitRow8(row + done * step, y + done, cb + done, cr + done, count - done, step);
 }
 void CRGBToYCbCr::ConvertRow16(const WORD* row, WORD* y, WORD* cb, WORD* cr, int count, int step) {
   SplitRow16(row, y, cb, cr, count, step);
 }
 void CYCbCrToRGB::ConvertRow8(const BYTE* y, const BYTE* cb, const BYTE* cr, BYTE* row, int count, int step) {
-  JoinRow8(y, cb, cr, row, count, step);
+  int done = step == 3 ? JoinYCbCrTo24Wide(y, cb, cr, row, count) : 0;
+  JoinRow8(y + done, cb + done, cr + done, row + done * step, count - done, step);
 }
 void CYCbCrToRGB::ConvertRow16(const WORD* y, const WORD* cb, const WORD* cr, WORD* row, int count,
                                int step) {
