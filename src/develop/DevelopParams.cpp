@@ -76,6 +76,11 @@ void CDevelopParams::ReleaseLocalAdjustmentMasks() {
   }
 }
 
+int CDevelopParams::HasActiveTuningAdjustments() const {
+  return std::ranges::any_of(kTuningGroups,
+                             [this](Group group) { return (this->*group).HasActiveAdjustment() != 0; });
+}
+
 int CDevelopParams::HasActiveDetailEntry() const {
   return std::ranges::any_of(kDetailGroups, [this](Group pointer) {
     const LocalAdjustmentGroup& group = this->*pointer;

@@ -31,6 +31,7 @@ class CDevelopParams : public TFilterParams<CDevelopParams, DevelopSettings> {
   void CollectLocalAdjustmentGroups(GroupList* groups);
 
   void ReleaseLocalAdjustmentMasks();
+  int HasActiveTuningAdjustments() const;
   int HasActiveDetailEntry() const;
   void ClearShowMaskFlags();
 };

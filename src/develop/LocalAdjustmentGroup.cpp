@@ -4,12 +4,20 @@
 #include <cmath>
 
 #include "imaging/core/DIB.h"
+#include "imaging/processing/FlipRotate.h"
 
 int LocalAdjustment::ValuesDiffer(const LocalAdjustmentValues& a, const LocalAdjustmentValues& b) {
   auto differ = [](double x, double y) { return std::abs(x - y) >= 1e-5; };
   return differ(a.Exposure, b.Exposure) || differ(a.FillLight, b.FillLight) || a.Contrast != b.Contrast ||
          a.Saturation != b.Saturation || a.Clarity != b.Clarity || a.Sharpness != b.Sharpness ||
          a.LocalNoiseReduction != b.LocalNoiseReduction;
+}
+
+int LocalAdjustment::EffectChanged(const LocalAdjustment& a, const LocalAdjustment& b, int stateA,
+                                   int stateB) {
+  auto hasEffect = [](const LocalAdjustment& x) { return x.Changes(kAnyLocalChange) && !x.Strokes.empty(); };
+  if (!hasEffect(a) && !hasEffect(b)) return 0;
+  return ValuesDiffer(a, b) || a.Strokes != b.Strokes || a.Active != b.Active || stateA != stateB;
 }
 
 void LocalAdjustmentGroup::Reset() {
@@ -90,6 +98,19 @@ int LocalAdjustmentGroup::FindFlaggedMaskEntry() const {
   auto found = std::ranges::find_if(
       Entries, [](const LocalAdjustment& entry) { return entry.IsInUse() && entry.ShowMask; });
   return found == Entries.end() ? -1 : static_cast<int>(found - Entries.begin());
+}
+
+int LocalAdjustmentGroup::RotateMasks(int angle) {
+  bool areWanted = MaskState == 1 && HasActiveAdjustment();
+  std::array<CDIBHandle, std::tuple_size_v<decltype(Entries)>> turned;
+  for (size_t i = 0; i < turned.size() && areWanted; ++i) {
+    if (!Entries[i].IsInUse()) continue;
+    turned[i] = RotateDIBRightAngle(Entries[i].Mask, -angle);
+    if (!turned[i]) return 0;
+  }
+  for (size_t i = 0; i < turned.size(); ++i) Entries[i].Mask = turned[i];
+  MaskState = 0;
+  return 1;
 }
 
 int LocalAdjustmentGroup::GetMaskSize(SIZE& size) const {

@@ -43,6 +43,8 @@ struct LocalAdjustment : LocalAdjustmentValues {
   std::vector<std::u16string> Strokes;
 
   static int ValuesDiffer(const LocalAdjustmentValues& a, const LocalAdjustmentValues& b);
+  // Whether two entries, whose masks are in these states, make different pictures.
+  static int EffectChanged(const LocalAdjustment& a, const LocalAdjustment& b, int stateA, int stateB);
 
   bool IsMaskedAndActive() const { return Mask && Active; }
   bool IsInUse() const { return IsMaskedAndActive() && Enabled; }
@@ -62,7 +64,7 @@ struct LocalAdjustmentGroup {
   int SelectedEntry = -1;  // the one that is rendered anew within UpdateRect
   int ToolKind = 0;        // the two kinds together tell a record's groups apart
   int MaskKind = 0;
-  int MaskState = 0;
+  int MaskState = 0;  // 1 while the masks lie as the camera held the picture
 
   // Switches all entries off and takes their masks and strokes. Their values stay, and so do the kinds and
   // the state of the masks.
@@ -82,6 +84,9 @@ struct LocalAdjustmentGroup {
   int HasActiveProperty(int property) const;
   // The first entry whose mask is to be shown, or -1.
   int FindFlaggedMaskEntry() const;
+  // Turns the masks by so many degrees against the clock, right angles only, and drops those that have no
+  // use. 0, and nothing has changed, when that fails.
+  int RotateMasks(int angle);
   // The size of the last mask; 0, and the size unchanged, when there is none.
   int GetMaskSize(SIZE& size) const;
 };

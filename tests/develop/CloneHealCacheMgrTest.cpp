@@ -35,4 +35,18 @@ TEST_F(CloneHealCacheMgr, StaysWhileItsStrokesBeginTheList) {
   }
 }
 
+TEST_F(CloneHealCacheMgr, IsValidForItsOwnStrokesAlone) {
+  CDevelopParams settings;
+  EXPECT_FALSE(IsCloneHealCacheValid({}, settings));
+  auto cache = std::make_shared<CCloneHealCacheMgr>();
+  EXPECT_TRUE(IsCloneHealCacheValid(cache, settings));
+  cache->AddStroke(u"Clone 1");
+  cache->AddStroke(u"Heal 2");
+  for (auto& [strokes, isValid] : std::vector<std::pair<std::vector<std::u16string>, bool>>{
+           {{u"clone 1", u"HEAL 2"}, true}, {{u"Clone 1"}, false}, {{u"Clone 1", u"Heal 3"}, false}}) {
+    settings.CloneHeal.Strokes = strokes;
+    EXPECT_EQ(IsCloneHealCacheValid(cache, settings), isValid) << strokes.size();
+  }
+}
+
 }  // namespace

@@ -3,6 +3,8 @@
 #include <functional>
 
 #include "develop/DevelopParams.h"
+#include "develop/corrections/LocalAdjustmentMaskSet.h"
+#include "develop/corrections/RegionRects.h"
 #include "tests/imaging/ImagingTest.h"
 
 namespace {
@@ -145,6 +147,86 @@ TEST_F(LocalAdjustments, ARecordShowsTheMaskOfItsLastGroup) {
 
   params.ClearShowMaskFlags();
   EXPECT_FALSE(params.HasTuningMask());
+}
+
+TEST_F(LocalAdjustments, MasksAreTurnedAllOrNone) {
+  m_entry.Exposure = 1;
+  m_group.MaskState = 1;
+  m_group.SetEntry(4, NewMask(4, 3), {}, 0, 1);  // not enabled
+  m_entry.Mask->GetRow(0)[0] = 200;
+  // An angle that can't be, after one mask that could be turned by it.
+  EXPECT_EQ(m_group.RotateMasks(45), 0);
+  EXPECT_EQ(m_group.MaskState, 1);
+  EXPECT_TRUE(m_group.Entries[4].Mask);
+  EXPECT_EQ(m_group.RotateMasks(90), 1);
+  EXPECT_EQ(m_group.MaskState, 0);
+  EXPECT_FALSE(m_group.Entries[4].Mask);
+  ASSERT_EQ(m_entry.Mask->GetSize(), (SIZE{3, 4}));
+  EXPECT_EQ(m_entry.Mask->GetRow(0)[2], 200) << "the lower left corner goes to the right";
+  EXPECT_EQ(m_group.RotateMasks(90), 1);
+  EXPECT_FALSE(m_entry.Mask) << "they lie right already, and the next render brings its own";
+}
+
+TEST_F(LocalAdjustments, AnEffectNeedsAStroke) {
+  LocalAdjustment a = m_entry, b = m_entry;
+  a.Exposure = 1;
+  EXPECT_FALSE(LocalAdjustment::EffectChanged(a, b, 0, 1));
+  a.Strokes = {u"x"};
+  EXPECT_TRUE(LocalAdjustment::EffectChanged(a, b, 0, 0));
+  b = a;
+  EXPECT_FALSE(LocalAdjustment::EffectChanged(a, b, 1, 1));
+  EXPECT_TRUE(LocalAdjustment::EffectChanged(a, b, 0, 1));
+  b.Active = 0;
+  EXPECT_TRUE(LocalAdjustment::EffectChanged(a, b, 0, 0));
+}
+
+TEST_F(LocalAdjustments, StagesGetTheMasksThatTakePart) {
+  CDevelopParams params;
+  SIZE size = {7, 7};
+  EXPECT_FALSE(GetLocalAdjustmentMaskSize(kTuningMasks, params, size));
+  LocalAdjustmentGroup& group = params.TuningRadialGradients;
+  group.Active = 1;
+  group.SetEntry(0, NewMask(2, 2), {.Exposure = 0.5, .Clarity = 10}, 1, 0);  // takes no effect
+  group.SetEntry(1, NewMask(3, 2), {.Exposure = 1.5, .Clarity = 20}, 0, 1);  // not enabled, but gathered
+  group.SetEntry(4, {}, {.Exposure = 2.5, .Clarity = 30}, 1, 1);
+  group.SetEntry(6, NewMask(5, 2), {.Exposure = 3.5, .Clarity = 40}, 1, 1);
+  auto exposures = GatherLocalAdjustments(group, &LocalAdjustment::Exposure);
+  EXPECT_EQ(exposures.Masks, (std::vector{group.Entries[1].Mask, group.Entries[6].Mask}));
+  EXPECT_EQ(exposures.Values, (std::vector{1.5, 3.5}));
+  EXPECT_EQ(GatherLocalAdjustments(group, &LocalAdjustment::Clarity).Values, (std::vector{20, 40}));
+  EXPECT_EQ(GatherLocalAdjustments(params.TuningBrushes, &LocalAdjustment::Clarity).GetCount(), 0);
+
+  EXPECT_TRUE(params.HasActiveTuningAdjustments());
+  EXPECT_FALSE(GetLocalAdjustmentMaskSize(1, params, size));
+  EXPECT_FALSE(GetLocalAdjustmentMaskSize(kDetailMasks, params, size));
+  EXPECT_EQ(size, (SIZE{7, 7}));
+  EXPECT_TRUE(GetLocalAdjustmentMaskSize(kTuningMasks, params, size));
+  EXPECT_EQ(size, (SIZE{3, 2}));
+}
+
+TEST(RegionRects, MoveAndStayInThePicture) {
+  EXPECT_EQ(MakeRectRelative({10, 20, 100, 200}, {15, 25, 50, 60}), (RECT{5, 5, 40, 40}));
+  const struct {
+    const char* name;
+    RECT source;
+    POINT to;
+    bool stays;
+    POINT cut;
+    RECT result;
+  } rows[] = {
+      {"inside", {5, 5, 20, 20}, {3, 4}, true, {-1, -1}, {8, 9, 23, 24}},
+      {"over the corner", {5, 5, 20, 20}, {-10, -12}, true, {5, 7}, {0, 0, 10, 8}},
+      {"over the other corner", {5, 5, 20, 20}, {85, 40}, true, {-1, -1}, {90, 45, 99, 49}},
+      {"beside it", {5, 5, 20, 20}, {94, 0}, false, {-1, -1}, {}},
+      {"far off", {5, 5, 20, 20}, {INT32_MAX, 0}, false, {-1, -1}, {}},
+  };
+  for (auto& row : rows) {
+    POINT cut = {-1, -1};
+    RECT result;
+    EXPECT_EQ(ClipOffsetRectToImage(row.source, row.to, {}, {100, 50}, cut, result), row.stays) << row.name;
+    EXPECT_TRUE(cut.x == row.cut.x && cut.y == row.cut.y) << row.name;
+    EXPECT_TRUE(!row.stays || result == row.result) << row.name;
+  }
 }
 
 }  // namespace

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "develop/DevelopParams.h"
+#include "platform/text/Strings.h"
 
 std::u16string CCloneHealCacheMgr::GetStroke(int index) const {
   return index >= 0 && index < std::ssize(m_strokes) ? m_strokes[index] : std::u16string();
@@ -18,4 +19,13 @@ void CCloneHealCacheMgr::InvalidateIfStrokesChanged(const CDevelopParams* settin
   const std::vector<std::u16string>& wanted = settings->CloneHeal.Strokes;
   if (m_strokes.size() > wanted.size() || !std::equal(m_strokes.begin(), m_strokes.end(), wanted.begin()))
     Clear();
+}
+
+bool IsCloneHealCacheValid(const CountedRef<CCloneHealCacheMgr>& cache, const CDevelopParams& settings) {
+  const std::vector<std::u16string>& wanted = settings.CloneHeal.Strokes;
+  if (!cache || cache->GetStrokeCount() != std::ssize(wanted)) return false;
+  for (int i = 0; i < std::ssize(wanted); ++i) {
+    if (_wcsicmp(cache->GetStroke(i).c_str(), wanted[i].c_str()) != 0) return false;
+  }
+  return true;
 }

@@ -3,6 +3,7 @@
 #include <string>
 #include <vector>
 
+#include "imaging/core/CountedRef.h"
 #include "imaging/core/DIBHandle.h"
 
 class CDevelopParams;
@@ -16,6 +17,7 @@ class CCloneHealCacheMgr {
   CDIBHandle GetImage() const { return m_image; }
   void SetImage(CDIBHandle image) { m_image = std::move(image); }
 
+  int GetStrokeCount() const { return static_cast<int>(m_strokes.size()); }
   // Empty where there is none.
   std::u16string GetStroke(int index) const;
   void AddStroke(std::u16string text) { m_strokes.push_back(std::move(text)); }
@@ -28,3 +30,6 @@ class CCloneHealCacheMgr {
   CDIBHandle m_image;
   std::vector<std::u16string> m_strokes;
 };
+
+// Whether there is a cache that has all strokes of the settings and no others; capitals don't count.
+bool IsCloneHealCacheValid(const CountedRef<CCloneHealCacheMgr>& cache, const CDevelopParams& settings);
