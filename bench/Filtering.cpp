@@ -37,9 +37,10 @@ static void RunInBands(const Filtering& filtering, const cv::Mat& from, cv::Mat&
   });
 }
 
+// Inside the picture: at its edges each has rules of its own.
 static double AverageDifference(const CDIBHandle& a, const CDIBHandle& b) {
   double sum = 0;
-  for (int y = 0; y < kHeight; y += 40)
+  for (int y = 20; y < kHeight; y += 40)
     for (int x = 0; x < a->GetStride(); ++x) sum += std::abs(a->GetRow(y)[x] - b->GetRow(y)[x]);
   return sum / (kHeight / 40) / a->GetStride();
 }
