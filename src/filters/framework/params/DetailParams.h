@@ -17,12 +17,12 @@ struct UnsharpMaskFields {
   int m_nParam5 = 0;
   bool m_bFastPath16 = false;      // for small radii at 16 bits a channel
   bool m_bMaskFromSource = false;  // the result shows how much stays sharp, as greys
-  int m_nMaskAmount = 0;           // percent: the more, the stronger an edge has to be to stay sharp; 0: all is
-  CDIBHandle m_dibMask;            // where edges are looked for; else in the source
-  bool m_bCropMask = false;        // the edges are those of m_rcMaskCrop, else of a picture of m_sizeMaskRef
-  SIZE m_sizeMaskRef = {};         // with 0 they are looked for in every run
-  SIZE m_sizeMaskTarget = {};      // to which the edges are scaled; its width is that of the whole picture
-  RECT m_rcMaskCrop = {};          // what the source shows of it
+  int m_nMaskAmount = 0;       // percent: the more, the stronger an edge has to be to stay sharp; 0: all is
+  CDIBHandle m_dibMask;        // where edges are looked for; else in the source
+  bool m_bCropMask = false;    // the edges are those of m_rcMaskCrop, else of a picture of m_sizeMaskRef
+  SIZE m_sizeMaskRef = {};     // with 0 they are looked for in every run
+  SIZE m_sizeMaskTarget = {};  // to which the edges are scaled; its width is that of the whole picture
+  RECT m_rcMaskCrop = {};      // what the source shows of it
   const CDevelopParams* m_pDevelopParams = nullptr;  // not owned; its detail brushes steer the sharpening
   int m_nParam15 = 0;                                // their selected mask is painted over the result
   int m_nParam16 = 0;
