@@ -3,6 +3,7 @@
 #include "filters/blur/GaussianBlur.h"
 #include "filters/blur/HybridNoiseRemoval.h"
 #include "filters/blur/Median.h"
+#include "filters/blur/PyramidNoiseRemoval.h"
 #include "filters/edges/Convolve.h"
 #include "filters/edges/Sobel.h"
 #include "filters/edges/UnsharpMask.h"
@@ -39,6 +40,7 @@ constexpr FilterRow kFilters[] = {
     kRow<CGaussianBlur>,
     kRow<CHybridNoiseRemoval>,
     kRow<CMedian>,
+    kRow<CPyramidNoiseRemoval>,
     kRow<CSolarize>,
     kRow<CThreshold>,
     kRow<CColorize>,

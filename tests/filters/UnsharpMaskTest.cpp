@@ -28,7 +28,7 @@ CDIBHandle CropTo(const CDIBHandle& image, const RECT& rect) {
 
 // The rule as it is stated, in whole numbers.
 int Sharpen(int own, int blurred, const UnsharpMaskFields& fields, int full) {
-  int detail = MulDiv(fields.m_nParam4, 40, 100);
+  int detail = MulDiv(fields.m_nDetail, 40, 100);
   int band = static_cast<int>(full * std::pow(1 - (75 - detail) * 0.01, 2));
   int threshold = fields.m_nThreshold * (full == 255 ? 1 : 256), end = threshold + band;
   int difference = blurred - own, size = std::abs(difference), correction = 0;
@@ -60,8 +60,8 @@ TEST_F(UnsharpMaskTest, SamplesMoveAwayFromTheirSurroundings) {
     CDIBHandle source = MakePicture(format);
     for (UnsharpMaskFields fields :
          {UnsharpMaskFields{}, UnsharpMaskFields{.m_nAmount = 37, .m_nThreshold = 20},
-          UnsharpMaskFields{.m_nAmount = 450, .m_nThreshold = 3, .m_nParam4 = 100},
-          UnsharpMaskFields{.m_fRadius = 0.5, .m_nParam4 = 0}}) {
+          UnsharpMaskFields{.m_nAmount = 450, .m_nThreshold = 3, .m_nDetail = 100},
+          UnsharpMaskFields{.m_fRadius = 0.5, .m_nDetail = 0}}) {
       SCOPED_TRACE(std::to_string(format) + ", amount " + std::to_string(fields.m_nAmount));
       CDIBHandle result = RunWith(fields, source);
       ASSERT_TRUE(result);
@@ -124,8 +124,8 @@ TEST_F(UnsharpMaskTest, ValuesFromDocumentsCantTurnAPictureToNoise) {
   };
   EXPECT_TRUE(same({.m_nThreshold = INT32_MAX}, {.m_nThreshold = 255}));
   EXPECT_TRUE(same({.m_nThreshold = -3}, {.m_nThreshold = 0}));
-  EXPECT_TRUE(same({.m_nParam4 = INT32_MAX}, {.m_nParam4 = 100}));
-  EXPECT_TRUE(same({.m_nParam4 = INT32_MIN}, {.m_nParam4 = 0}));
+  EXPECT_TRUE(same({.m_nDetail = INT32_MAX}, {.m_nDetail = 100}));
+  EXPECT_TRUE(same({.m_nDetail = INT32_MIN}, {.m_nDetail = 0}));
   EXPECT_TRUE(
       same({.m_nAmount = INT32_MAX, .m_nThreshold = 1}, {.m_nAmount = INT32_MAX - 1, .m_nThreshold = 1}));
   EXPECT_FALSE(RunWith({.m_fRadius = NAN}, source));
@@ -183,7 +183,8 @@ TEST_F(UnsharpMaskTest, TheSelectedMaskIsPaintedOverTheResult) {
     CDIBHandle source = MakePicture(format), grey = NewDIB(source->GetShape());
     for (int y = 0; y < kSize.cy; ++y) std::memset(grey->GetRow(y), 100, grey->GetStride());
     CDIBHandle shown = RunWith(
-        {.m_nAmount = 0, .m_sizeMaskTarget = kSize, .m_pDevelopParams = &develop, .m_nParam15 = 1}, grey);
+        {.m_nAmount = 0, .m_sizeMaskTarget = kSize, .m_pDevelopParams = &develop, .m_bShowDetailMask = true},
+        grey);
     BYTE left[3], right[3];
     shown->GetPixelColor(left, 10, 20);
     shown->GetPixelColor(right, 40, 20);
@@ -234,8 +235,8 @@ TEST_F(UnsharpMaskTest, OnlyEdgesStaySharp) {
         source->GetRow(y)[i] = static_cast<BYTE>((x < 30 ? 60 : 180) + (x + y) % 2 * 4);
       }
     }
-    CDIBHandle plain = RunWith({.m_nParam4 = 100}, source),
-               masked = RunWith({.m_nParam4 = 100, .m_nMaskAmount = 50}, source);
+    CDIBHandle plain = RunWith({.m_nDetail = 100}, source),
+               masked = RunWith({.m_nDetail = 100, .m_nMaskAmount = 50}, source);
     auto differs = [](const CDIBHandle& a, const CDIBHandle& b, int x) {
       BYTE one[3], other[3];
       a->GetPixelColor(one, x, 20);
@@ -246,9 +247,9 @@ TEST_F(UnsharpMaskTest, OnlyEdgesStaySharp) {
     EXPECT_TRUE(differs(plain, source, 29) && !differs(masked, plain, 29)) << format;
 
     BYTE shown[3];
-    RunWith({.m_bMaskFromSource = true}, source)->GetPixelColor(shown, 10, 20);
+    RunWith({.m_bShowMask = true}, source)->GetPixelColor(shown, 10, 20);
     EXPECT_EQ(shown[1], 255) << "all of it";
-    RunWith({.m_bMaskFromSource = true, .m_nMaskAmount = 50}, source)->GetPixelColor(shown, 10, 20);
+    RunWith({.m_bShowMask = true, .m_nMaskAmount = 50}, source)->GetPixelColor(shown, 10, 20);
     EXPECT_EQ(shown[1], 0) << format;
 
     // Edges of another picture: flat ones, those of another depth, and of a size that says nothing.
@@ -257,7 +258,7 @@ TEST_F(UnsharpMaskTest, OnlyEdgesStaySharp) {
     EXPECT_FALSE(differs(RunWith({.m_nMaskAmount = 50, .m_dibMask = flat}, source), source, 29)) << format;
     CDIBHandle small = MakePicture(kFormatGrey8, {20, 20});
     EXPECT_TRUE(
-        SamePixels(RunWith({.m_nParam4 = 100, .m_nMaskAmount = 50, .m_dibMask = small}, source), plain));
+        SamePixels(RunWith({.m_nDetail = 100, .m_nMaskAmount = 50, .m_dibMask = small}, source), plain));
   }
 }
 
@@ -321,7 +322,7 @@ TEST_F(UnsharpMaskTest, TheFastPassIsTheSameInAnyNumberOfBandsAndInPlace) {
     }
   }
   EXPECT_FALSE(RunWith({.m_fRadius = 0.5, .m_bFastPath16 = true}, source));
-  EXPECT_TRUE(RunWith({.m_fRadius = 0.5, .m_nParam4 = 100, .m_bFastPath16 = true}, source))
+  EXPECT_TRUE(RunWith({.m_fRadius = 0.5, .m_nDetail = 100, .m_bFastPath16 = true}, source))
       << "takes the other way";
 }
 

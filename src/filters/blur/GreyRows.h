@@ -9,13 +9,20 @@
 // So many neighbouring samples are worked on at a time, so that what is made of them stays near.
 inline constexpr int kGreyBlock = 1024;
 
+// The rows of the image, which report the share of the finished ones.
+inline RowLoop LoopWithShare(const CDIB& image, const Progress& progress) {
+  RowLoop loop = LoopOver(image);
+  if (progress.callback) {
+    int height = image.GetHeight();
+    loop.report = [=](int, int finished) { return progress.ReportShare(finished, height); };
+  }
+  return loop;
+}
+
 // Calls body(y, first, count) for every block of every row.
 template <class Body>
 bool ForGreyBlocks(const CDIB& image, const Progress& progress, const Body& body) {
-  RowLoop loop = LoopOver(image);
-  if (progress.callback)
-    loop.report = [&](int, int finished) { return progress.ReportShare(finished, image.GetHeight()); };
-  return ParallelRows(loop, [&](int y, int) {
+  return ParallelRows(LoopWithShare(image, progress), [&](int y, int) {
     for (int first = 0, width = image.GetWidth(); first < width; first += kGreyBlock)
       body(y, first, std::min(kGreyBlock, width - first));
   });

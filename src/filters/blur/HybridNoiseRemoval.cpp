@@ -5,10 +5,9 @@
 #include <vector>
 
 #include "filters/blur/HybridMedian.h"
-#include "imaging/core/Pixels.h"
+#include "imaging/core/LumaPlanes.h"
 #include "imaging/core/SaturateToInt.h"
 #include "imaging/core/Wide.h"
-#include "imaging/core/YCbCr.h"
 
 // A median replaces its sample when the two differ, by less than the threshold.
 template <class Sample>
@@ -84,20 +83,6 @@ struct RowRing {
   Sample* operator()(int y) { return samples.data() + size_t{1} * width * (y % count); }
 };
 
-void Split(const Bgr24* row, BYTE* y, BYTE* cb, BYTE* cr, int count) {
-  CRGBToYCbCr::ConvertRow8(&row->blue, y, cb, cr, count, 3);
-}
-void Split(const Rgba64* row, WORD* y, WORD* cb, WORD* cr, int count) {
-  CRGBToYCbCr::ConvertRow16(&row->red, y, cb, cr, count, 4);
-}
-void Join(const BYTE* y, const BYTE* cb, const BYTE* cr, const Bgr24*, Bgr24* row, int count) {
-  CYCbCrToRGB::ConvertRow8(y, cb, cr, &row->blue, count, 3);
-}
-void Join(const WORD* y, const WORD* cb, const WORD* cr, const Rgba64* source, Rgba64* row, int count) {
-  CYCbCrToRGB::ConvertRow16(y, cb, cr, &row->red, count, 4);
-  for (int x = 0; x < count; ++x) row[x].alpha = source[x].alpha;
-}
-
 template <class Pixel>
 bool SmoothColors(const CDIB& source, const CDIB& output, const Schedule& luma, const Schedule& chroma,
                   const Progress& progress) {
@@ -108,10 +93,10 @@ bool SmoothColors(const CDIB& source, const CDIB& output, const Schedule& luma, 
   std::array planes = {ring, ring, ring}, results = {row, row, row};
   for (int next = 0, y = 0; y < size.cy; ++y) {
     for (; next <= std::min(y + reach, size.cy - 1); ++next)
-      Split(PixelRow<Pixel>(source, next), planes[0](next), planes[1](next), planes[2](next), size.cx);
+      SplitPixels(PixelRow<Pixel>(source, next), planes[0](next), planes[1](next), planes[2](next), size.cx);
     for (int i = 0; i < 3; ++i) SmoothRow(planes[i], y, size, i == 0 ? luma : chroma, results[i](0));
-    Join(results[0](0), results[1](0), results[2](0), PixelRow<Pixel>(source, y), PixelRow<Pixel>(output, y),
-         size.cx);
+    JoinPixels(results[0](0), results[1](0), results[2](0), PixelRow<Pixel>(source, y),
+               PixelRow<Pixel>(output, y), size.cx);
     if (!progress.ReportShare(y + 1, size.cy)) return false;
   }
   return true;

@@ -98,7 +98,7 @@ bool KeepEdges(const CDIB& source, const CDIB& output, const CDIB& map, const Un
       Pixel* to = PixelRow<Pixel>(output, y);
       for (int x = region.first; x < region.endColumn; ++x) {
         int edge = bits == 8 ? edges8[mapX + x] : edges16[mapX + x];
-        MixChannels(from[region.x + x], to[x], weights[edge], params.m_bMaskFromSource);
+        MixChannels(from[region.x + x], to[x], weights[edge], params.m_bShowMask);
       }
     });
   });

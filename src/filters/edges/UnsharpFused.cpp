@@ -6,7 +6,6 @@
 #include "filters/edges/UnsharpPasses.h"
 #include "imaging/core/ParallelRows.h"
 #include "imaging/core/Wide.h"
-#include "imaging/core/YCbCr.h"
 
 namespace {
 
@@ -88,8 +87,7 @@ class FusedBand {
     }
     for (auto* samples : {&row.luma, &row.cb, &row.cr, &row.blurred}) samples->resize(m_width);
     int y = m_first + static_cast<int>(m_rows.size());
-    CRGBToYCbCr::ConvertRow16(&PixelRow<Rgba64>(m_source, y)->red, row.luma.data(), row.cb.data(),
-                              row.cr.data(), m_width, 4);
+    SplitPixels(PixelRow<Rgba64>(m_source, y), row.luma.data(), row.cb.data(), row.cr.data(), m_width);
     std::fill(m_sums.begin(), m_sums.end(), 0);
     for (int k = 0; k <= 2 * m_radius; ++k) {
       int first = FirstOf(k), end = EndOf(k);

@@ -9,7 +9,6 @@
 #include "imaging/core/ConvertDIB.h"
 #include "imaging/core/DIBFactory.h"
 #include "imaging/core/ParallelRows.h"
-#include "imaging/core/YCbCr.h"
 #include "imaging/scaling/ResampleDIB.h"
 
 void CUnsharpMask::ReleaseCache() {
@@ -35,9 +34,9 @@ CDIBHandle CUnsharpMask::Process(const CDIBHandle& source, const CFilterParams* 
   const CUnsharpMaskParams& params = Own(allParams);
   const Progress all = params;
   LocalSharpness local;
-  if (params.m_pDevelopParams) local = GetLocalSharpness(*params.m_pDevelopParams, params.m_nParam15 != 0);
+  if (params.m_pDevelopParams) local = GetLocalSharpness(*params.m_pDevelopParams, params.m_bShowDetailMask);
 
-  bool masksEdges = params.m_nMaskAmount > 0 || params.m_bMaskFromSource;
+  bool masksEdges = params.m_nMaskAmount > 0 || params.m_bShowMask;
   CDIBHandle output = source;
   if (!params.m_bInPlace || masksEdges) {
     DIBShape shape = source->GetShape();
@@ -52,7 +51,7 @@ CDIBHandle CUnsharpMask::Process(const CDIBHandle& source, const CFilterParams* 
   ClearUnsharpened(*output, region);
 
   int threads = std::clamp(GetThreadCountImpl(), 1, LoopOver(*output).threads);
-  bool isFused = source->GetPixelFormat() == kFormat64 && params.m_nParam4 != 100 && params.m_fRadius < 16 &&
+  bool isFused = source->GetPixelFormat() == kFormat64 && params.m_nDetail != 100 && params.m_fRadius < 16 &&
                  params.m_bFastPath16 && !params.m_pDevelopParams;
   if (isFused) {
     if (!SharpenFused16(*source, *output, params, threads, all.Step(0.4, 0.6))) return {};
@@ -65,7 +64,7 @@ CDIBHandle CUnsharpMask::Process(const CDIBHandle& source, const CFilterParams* 
   }
 
   if (!masksEdges) return output;
-  const CDIBHandle& edgeSource = params.m_bMaskFromSource || !params.m_dibMask ? source : params.m_dibMask;
+  const CDIBHandle& edgeSource = params.m_bShowMask || !params.m_dibMask ? source : params.m_dibMask;
   if (!MakeEdgeMap(edgeSource, params, all.Step(0.6, 0.8))) return {};
   CDIBHandle map = FitEdgeMap(*source, params);
   if (map && !KeepEdges(*source, *output, *map, region, params, all.Step(0.8, 1))) return {};
@@ -94,28 +93,13 @@ CDIBHandle CUnsharpMask::GetBlurredLuma(float radius, const Progress& split, con
 }
 
 bool CUnsharpMask::SplitColors(const CDIB& source, const Progress& progress) {
-  DIBShape shape = MakeShape(source.Is16BitPerChannel() ? kFormatGrey16 : kFormatGrey8, source.GetSize());
-  for (CDIBHandle* plane : {&m_planes.luma, &m_planes.cb, &m_planes.cr}) {
-    *plane = NewDIB(shape);
-    if (!*plane) return false;
-  }
   RowLoop loop = LoopOver(source);
   loop.threads = std::clamp(GetThreadCountImpl(), 1, loop.threads);
   if (progress.callback) {
     int height = source.GetHeight();
     loop.report = [=, &progress](int y, int) { return y % 10 != 0 || progress.ReportShare(y, height); };
   }
-  int width = source.GetWidth(), step = source.GetBytesPerPixel();
-  return ParallelRows(loop, [&](int y, int) {
-    BYTE *from = source.GetRow(y), *luma = m_planes.luma->GetRow(y), *cb = m_planes.cb->GetRow(y),
-         *cr = m_planes.cr->GetRow(y);
-    auto words = [](BYTE* row) { return reinterpret_cast<WORD*>(row); };
-    if (source.Is16BitPerChannel()) {
-      CRGBToYCbCr::ConvertRow16(words(from), words(luma), words(cb), words(cr), width, 4);
-    } else {
-      CRGBToYCbCr::ConvertRow8(from, luma, cb, cr, width, step);
-    }
-  });
+  return SplitIntoPlanes(source, m_planes, loop);
 }
 
 bool CUnsharpMask::MakeEdgeMap(const CDIBHandle& input, const CUnsharpMaskParams& params,

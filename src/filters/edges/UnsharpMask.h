@@ -5,11 +5,7 @@
 #include "filters/edges/LocalSharpness.h"
 #include "filters/framework/FilterOf.h"
 #include "filters/framework/params/DetailParams.h"
-
-// The parts of an image with a row for each channel.
-struct LumaPlanes {
-  CDIBHandle luma, cb, cr;  // the luma of greys is the image itself, which has no others
-};
+#include "imaging/core/LumaPlanes.h"
 
 // The object keeps what it has made of its source, for runs that change only the strength. No pixel is
 // compared: who gives it another picture of the same size and format calls ReleaseCache first.
@@ -50,7 +46,7 @@ class CUnsharpMask : public TFilter<CUnsharpMask, CUnsharpMaskParams> {
   bool MakeEdgeMap(const CDIBHandle& input, const CUnsharpMaskParams& params, const Progress& progress);
   CDIBHandle FitEdgeMap(const CDIB& source, const CUnsharpMaskParams& params) const;
 
-  LumaPlanes m_planes;
+  LumaPlanes m_planes;  // greys have none
   ReferenceKey m_referenceKey;
   CDIBHandle m_edgeMap;
   EdgeKey m_edgeKey;

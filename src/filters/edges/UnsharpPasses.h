@@ -71,11 +71,6 @@ bool Sharpen(const SharpenJob& job, const Progress& progress);
 bool SharpenFused16(const CDIB& source, const CDIB& output, const UnsharpMaskFields& params, int threads,
                     const Progress& progress);
 
-// Puts pixels together that have the alpha of others, which may be the same ones.
-void JoinPixels(const BYTE* luma, const BYTE* cb, const BYTE* cr, const Bgr24* from, Bgr24* to, int count);
-void JoinPixels(const BYTE* luma, const BYTE* cb, const BYTE* cr, const Bgra32* from, Bgra32* to, int count);
-void JoinPixels(const WORD* luma, const WORD* cb, const WORD* cr, const Rgba64* from, Rgba64* to, int count);
-
 // The steepness of a picture of greys; the map is empty without memory. False when it is stopped.
 bool MakeSlopeMap(const CDIB& greys, CDIBHandle& map, const Progress& progress);
 

@@ -1,6 +1,7 @@
 // Parameters of the filters for sharpness, noise and local contrast.
 #pragma once
 
+#include <array>
 #include <vector>
 
 #include "filters/framework/FilterParams.h"
@@ -13,10 +14,10 @@ struct UnsharpMaskFields {
   int m_nAmount = 200;        // percent; below 1 nothing is sharpened
   Real<float> m_fRadius = 4;  // pixels
   int m_nThreshold = 0;       // in 8-bit levels: smaller differences count less
-  int m_nParam4 = 50;         // detail: the wider from 0 to 100, the larger the differences that still count
+  int m_nDetail = 50;         // from 0 to 100: the more, the larger the differences that still count
   int m_nParam5 = 0;
-  bool m_bFastPath16 = false;      // for small radii at 16 bits a channel
-  bool m_bMaskFromSource = false;  // the result shows how much stays sharp, as greys
+  bool m_bFastPath16 = false;  // for small radii at 16 bits a channel
+  bool m_bShowMask = false;    // the result shows how much stays sharp, as greys
   int m_nMaskAmount = 0;       // percent: the more, the stronger an edge has to be to stay sharp; 0: all is
   CDIBHandle m_dibMask;        // where edges are looked for; else in the source
   bool m_bCropMask = false;    // the edges are those of m_rcMaskCrop, else of a picture of m_sizeMaskRef
@@ -24,7 +25,7 @@ struct UnsharpMaskFields {
   SIZE m_sizeMaskTarget = {};  // to which the edges are scaled; its width is that of the whole picture
   RECT m_rcMaskCrop = {};      // what the source shows of it
   const CDevelopParams* m_pDevelopParams = nullptr;  // not owned; its detail brushes steer the sharpening
-  int m_nParam15 = 0;                                // their selected mask is painted over the result
+  bool m_bShowDetailMask = false;                    // their selected mask is painted over the result
   int m_nParam16 = 0;
   bool operator==(const UnsharpMaskFields&) const = default;
 };
@@ -44,25 +45,35 @@ class CHybridNoiseRemovalParams : public TFilterParams<CHybridNoiseRemovalParams
   using TFilterParams::TFilterParams;
 };
 
+// How one level of the pyramid is smoothed, see PyramidLevels.h.
 struct PyramidLevelSettings {
-  Real<double> dParam1, dParam2, dParam3, dParam4, dParam5;
-  int nParam6 = 0;
-  int nParam7 = 0;
+  Real<double> dBlend;           // of the shrunk details, and of the means
+  Real<double> dThreshold;       // below which details shrink, in 8-bit levels
+  Real<double> dMedianStrength;  // of the hybrid medians
+  Real<double> dParam4;
+  Real<double> dRangeWidth;  // of the means, whose window has the radius
+  int nRadius = 0;
+  int nIterations = 0;
   bool operator==(const PyramidLevelSettings&) const = default;
 };
+// The four levels of both kinds begin with the finest.
 struct PyramidNoiseRemovalFields {
-  Real<double> m_dParam1 = 1;
-  Real<double> m_dParam2;
-  Real<double> m_dParam3;
-  Real<double> m_dParam4 = 0.5;
-  PyramidLevelSettings m_Level1 = {0.8, 200, 1, 0, 0, 3, 3};
-  PyramidLevelSettings m_Level2 = {0.8, 50, 0, 0, 0, 3, 3};
-  PyramidLevelSettings m_Level3 = {0.8, 12, 0, 0, 0, 3, 3};
-  PyramidLevelSettings m_Level4 = {0.8, 6, 0, 0, 0, 3, 3};
-  PyramidLevelSettings m_Level5;
-  PyramidLevelSettings m_Level6 = {1, 0, 0, 0, 0.8, 2, 5};
-  PyramidLevelSettings m_Level7 = {1, 0, 0, 0, 0.4, 2, 5};
-  PyramidLevelSettings m_Level8 = {1, 0, 0, 0, 0.2, 2, 5};
+  Real<double> m_dStrength = 1;  // below 0.75 finer levels take over from coarser ones
+  Real<double> m_dLumaScale;     // of thresholds and widths
+  Real<double> m_dChromaScale;
+  Real<double> m_dLumaBlend = 0.5;  // of the luma's blends and medians
+  std::array<PyramidLevelSettings, 4> m_LumaLevels = {{
+      {0.8, 200, 1, 0, 0, 3, 3},
+      {0.8, 50, 0, 0, 0, 3, 3},
+      {0.8, 12, 0, 0, 0, 3, 3},
+      {0.8, 6, 0, 0, 0, 3, 3},
+  }};
+  std::array<PyramidLevelSettings, 4> m_ChromaLevels = {{
+      {},
+      {1, 0, 0, 0, 0.8, 2, 5},
+      {1, 0, 0, 0, 0.4, 2, 5},
+      {1, 0, 0, 0, 0.2, 2, 5},
+  }};
   bool operator==(const PyramidNoiseRemovalFields&) const = default;
 };
 class CPyramidNoiseRemovalParams

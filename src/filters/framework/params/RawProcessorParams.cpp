@@ -74,7 +74,7 @@ bool CRawProcessorParams::IsEqualPart5(const CRawProcessorParams& other) const {
 bool CRawProcessorParams::IsEqualPart6(const CRawProcessorParams& other) const {
   return Same(*this, other, [](const Params& p) {
     const UnsharpMaskFields& mask = p.m_UnsharpMask;
-    return std::tie(mask.m_nParam4, mask.m_nAmount, mask.m_fRadius, mask.m_nThreshold);
+    return std::tie(mask.m_nDetail, mask.m_nAmount, mask.m_fRadius, mask.m_nThreshold);
   });
 }
 
