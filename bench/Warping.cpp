@@ -5,7 +5,10 @@
 
 #include "bench/Compare.h"
 #include "bench/OpenCv.h"
+#include "filters/geometry/DistortionCorrection.h"
+#include "filters/geometry/DistortionModel.h"
 #include "filters/geometry/FreeAngleRotate.h"
+#include "filters/geometry/PerspectiveCorrection.h"
 #include "imaging/core/ParallelRows.h"
 
 static constexpr int kWidth = 6000, kHeight = 4000;
@@ -60,6 +63,33 @@ static void Turn(const cv::Mat& from, cv::Mat& to) {
   cv::warpAffine(from, to, turn, to.size(), cv::INTER_CUBIC);
 }
 
+static const std::vector<POINT> kCorners = {{300, 100}, {5600, 0}, {6000, 4000}, {0, 3900}};
+
+// From the bottom up, corners and all.
+static void SquareUp(const cv::Mat& from, cv::Mat& to) {
+  cv::Point2f frame[] = {{0, kHeight}, {kWidth, kHeight}, {kWidth, 0}, {0, 0}}, corners[4];
+  for (int i = 0; i < 4; ++i) corners[i] = cv::Point2f(kCorners[i].x, kHeight - kCorners[i].y);
+  cv::warpPerspective(from, to, cv::getPerspectiveTransform(frame, corners), to.size(), cv::INTER_CUBIC);
+}
+
+// The maps stand ready.
+static void Straighten(const cv::Mat& from, cv::Mat& to) {
+  static const auto kMaps = [] {
+    std::pair<cv::Mat, cv::Mat> maps = {{kHeight, kWidth, CV_32F}, {kHeight, kWidth, CV_32F}};
+    const double diagonal = std::hypot(kWidth, kHeight);
+    for (int y = 0; y < kHeight; ++y) {
+      for (int x = 0; x < kWidth; ++x) {
+        double dx = x - kWidth / 2, dy = y - kHeight / 2, radius = std::hypot(dx, dy) / diagonal;
+        double bend = radius == 0 ? 1 : SolveDistortionRadius(0.1, radius) / radius;
+        maps.first.at<float>(y, x) = static_cast<float>(dx * bend + kWidth / 2);
+        maps.second.at<float>(y, x) = static_cast<float>(dy * bend + kHeight / 2);
+      }
+    }
+    return maps;
+  }();
+  cv::remap(from, to, kMaps.first, kMaps.second, cv::INTER_CUBIC);
+}
+
 static const Warping kWarpings[] = {
     {.name = "turn by 3 degrees",
      .ours =
@@ -68,6 +98,21 @@ static const Warping kWarpings[] = {
            return CFreeAngleRotate().Run(source, &params);
          },
      .theirs = Turn},
+    {.name = "perspective",
+     .ours =
+         [](const CDIBHandle& source) {
+           CPerspectiveCorrectionParams params(
+               {.m_vecCorners = kCorners, .m_rcReference = source->GetRect()});
+           return CPerspectiveCorrection().Run(source, &params);
+         },
+     .theirs = SquareUp},
+    {.name = "barrel",
+     .ours =
+         [](const CDIBHandle& source) {
+           CDistortionCorrectionParams params({.m_nAmount = 10});
+           return CDistortionCorrection().Run(source, &params);
+         },
+     .theirs = Straighten},
 };
 
 int main() {

@@ -7,6 +7,7 @@
 #include "filters/edges/Convolve.h"
 #include "filters/edges/Sobel.h"
 #include "filters/edges/UnsharpMask.h"
+#include "filters/geometry/DistortionCorrection.h"
 #include "filters/geometry/FreeAngleRotate.h"
 #include "filters/geometry/PerspectiveCorrection.h"
 #include "filters/geometry/Resample.h"
@@ -52,6 +53,8 @@ constexpr FilterRow kFilters[] = {
     kRow<CPosterize>,
     kRow<CRGB>,
     kRow<CSplitTone>,
+    kRow<CDistortionCorrection>,
+    kPerspectiveRow,
 };
 // clang-format on
 

@@ -13,6 +13,7 @@
 #include "filters/edges/UnsharpMask.h"
 #include "filters/framework/FilterOf.h"
 #include "filters/geometry/Crop.h"
+#include "filters/geometry/DistortionCorrection.h"
 #include "filters/geometry/FreeAngleRotate.h"
 #include "filters/geometry/PerspectiveCorrection.h"
 #include "filters/geometry/Resample.h"
@@ -120,6 +121,9 @@ const FilterCase kFilters[] = {
     Of<CCrop>(WithoutRims),
     Of<CFreeAngleRotate>({.m_dAngle = 30, .m_bSmoothEdges = true}),
     Of<CPerspectiveCorrection>(Upright),
+    Of<CDistortionCorrection>({.m_nAmount = 30, .m_nRedCyan = 100, .m_nBlueYellow = 100}),
+    AtLeast(3, Of<CDistortionCorrection>(
+                   {.m_nMode = 2, .m_bKeepEdges = true, .m_nInterpolation = 1, .m_nDefringeStrength = 20})),
     Of<CResample>({.width = 13, .height = 9}),
     Of<CGaussianBlur>({.m_fRadius = 3}),
     Of<CHybridNoiseRemoval>({.m_nRadius = 5, .m_dThreshold1 = 0.3, .m_dThreshold2 = 0.5}),

@@ -3,6 +3,8 @@
 #include <numbers>
 
 #include "filters/geometry/BicubicRun.h"
+#include "filters/geometry/DistortionCorrection.h"
+#include "filters/geometry/DistortionModel.h"
 #include "filters/geometry/FreeAngleRotate.h"
 #include "filters/geometry/GeometrySampler.h"
 #include "filters/geometry/PerspectiveCorrection.h"
@@ -61,6 +63,17 @@ std::vector<Warp> MakeWarps() {
        [](SIZE size, POINT* point) {
          PerspectiveMapPointsForward(size, Narrower(size).m_vecCorners, point, 1);
        }});
+  for (int mode : {kDistortionBarrel, kDistortionPincushion, kDistortionFisheye}) {
+    for (int amount : {-50, 8, 50}) {
+      warps.push_back({"lens " + std::to_string(mode) + " by " + std::to_string(amount),
+                       [=](auto& source) {
+                         return Make<CDistortionCorrection>(source, {.m_nAmount = amount, .m_nMode = mode});
+                       },
+                       [=](SIZE size, POINT* point) {
+                         DistortionCorrectionMapPoints(size, amount, mode, 100, point, 1);
+                       }});
+    }
+  }
   return warps;
 }
 
@@ -79,8 +92,10 @@ DoublePoint FindSpot(const CDIBHandle& picture) {
 TEST_F(GeometryTest, SpotsLandWhereTheirPointsDo) {
   for (const Warp& warp : MakeWarps()) {
     for (SIZE size : {SIZE{240, 160}, SIZE{241, 161}, SIZE{160, 241}}) {
-      for (POINT point :
-           {POINT{size.cx / 2, size.cy / 2}, {40, 30}, {size.cx - 35, 50}, {50, size.cy - 30}}) {
+      for (POINT point : {POINT{size.cx / 2, size.cy / 2},
+                          {size.cx / 4, size.cy / 4},
+                          {size.cx * 3 / 4, size.cy / 3},
+                          {size.cx / 3, size.cy * 3 / 4}}) {
         SCOPED_TRACE(warp.name + ", " + std::to_string(size.cx) + " wide, " + std::to_string(point.x) + ", " +
                      std::to_string(point.y));
         CDIBHandle source = factory->GetGreyDIB(size.cx, size.cy);

@@ -103,7 +103,7 @@ TEST_F(ParamClasses, FieldsOfTheirOwnKindAreComparedByTheirRule) {
 struct CountedProfile : CLensFunModWrapper {
   explicit CountedProfile(int& count) : count(count) { ++count; }
   ~CountedProfile() override { --count; }
-  void Initialize(int, int) override {}
+  int Initialize(int, int) override { return 1; }
   void MapPositions(float, float, int, int, float*) override {}
   int FitsRequest(const AutoLensCorrectionParams*, int, int) override { return 1; }
   int MapsChannelsApart() override { return 0; }

@@ -8,7 +8,7 @@ class CLensFunModWrapper {
  public:
   virtual ~CLensFunModWrapper() = default;
 
-  virtual void Initialize(int height, int width) = 0;
+  virtual int Initialize(int height, int width) = 0;  // 0 when it can't
   // For each pixel from x, y on one position (x, y), or three when the channels go apart: red, green, blue.
   virtual void MapPositions(float x, float y, int columns, int rows, float* positions) = 0;
   // Whether this object was made for equal parameters and this size.

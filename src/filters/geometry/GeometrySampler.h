@@ -48,15 +48,20 @@ class GeometrySampler {
   // `out` is the run's first pixel, of the source's format.
   void Sample(const SampleRun& run, BYTE* out) const;
 
-  // locate(run) sets the places for the run's columns.
-  template <class Locate>
-  void FillRow(const CDIB& output, int row, const Locate& locate) const {
+  // locate(run) sets the places for the run's columns, finish(run) sees its pixels.
+  template <class Locate, class Finish>
+  void FillRow(const CDIB& output, int row, const Locate& locate, const Finish& finish) const {
     SampleRun run;
     for (run.first = 0; run.first < output.GetWidth(); run.first += SampleRun::kMost) {
       run.count = std::min(SampleRun::kMost, output.GetWidth() - run.first);
       locate(run);
       Sample(run, output.GetRow(row) + size_t{1} * run.first * output.GetBytesPerPixel());
+      finish(run);
     }
+  }
+  template <class Locate>
+  void FillRow(const CDIB& output, int row, const Locate& locate) const {
+    FillRow(output, row, locate, [](const SampleRun&) {});
   }
 
  private:
