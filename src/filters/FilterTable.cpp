@@ -5,6 +5,8 @@
 #include "filters/blur/Median.h"
 #include "filters/blur/PyramidNoiseRemoval.h"
 #include "filters/edges/Convolve.h"
+#include "filters/edges/Crosshatch.h"
+#include "filters/edges/Emboss.h"
 #include "filters/edges/Sobel.h"
 #include "filters/edges/UnsharpMask.h"
 #include "filters/geometry/DistortionCorrection.h"
@@ -46,6 +48,8 @@ constexpr FilterRow kFilters[] = {
     kRow<CThreshold>,
     kRow<CColorize>,
     kRow<CUnsharpMask>,
+    kRow<CCrosshatch>,
+    kRow<CEmboss>,
     kRow<CFreeAngleRotate>,
     kPerspectiveRow,
     kRow<CChannelMixer>,

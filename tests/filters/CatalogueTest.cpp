@@ -9,6 +9,10 @@
 #include "filters/blur/Median.h"
 #include "filters/blur/PyramidNoiseRemoval.h"
 #include "filters/edges/Convolve.h"
+#include "filters/edges/CrayonDrawing.h"
+#include "filters/edges/Crosshatch.h"
+#include "filters/edges/Emboss.h"
+#include "filters/edges/GlowingEdges.h"
 #include "filters/edges/Sobel.h"
 #include "filters/edges/UnsharpMask.h"
 #include "filters/framework/FilterOf.h"
@@ -118,6 +122,10 @@ const FilterCase kFilters[] = {
     Of<CSobel>(),
     AtLeast(3, Of<CConvolve>()),
     AtLeast(3, Of<CEdgeDetect>()),
+    AtLeast(5, Of<CCrosshatch>()),
+    Of<CCrayonDrawing>(),
+    Of<CGlowingEdges>({.m_clrColor = 0xC08020}),
+    Of<CEmboss>({.m_nAzimuth = 30}),
     Of<CCrop>(WithoutRims),
     Of<CFreeAngleRotate>({.m_dAngle = 30, .m_bSmoothEdges = true}),
     Of<CPerspectiveCorrection>(Upright),
