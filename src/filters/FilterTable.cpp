@@ -1,5 +1,9 @@
 #include "filters/FilterTable.h"
 
+#include "filters/artistic/AntialiasAroundCircle.h"
+#include "filters/artistic/OilPaint.h"
+#include "filters/artistic/ScatteredTiles.h"
+#include "filters/artistic/Weave.h"
 #include "filters/blur/GaussianBlur.h"
 #include "filters/blur/HybridNoiseRemoval.h"
 #include "filters/blur/Median.h"
@@ -13,6 +17,7 @@
 #include "filters/geometry/FreeAngleRotate.h"
 #include "filters/geometry/PerspectiveCorrection.h"
 #include "filters/geometry/Resample.h"
+#include "filters/geometry/Warps.h"
 #include "filters/tone/ColorMixing.h"
 #include "filters/tone/HSL.h"
 #include "filters/tone/PointFilters.h"
@@ -52,13 +57,21 @@ constexpr FilterRow kFilters[] = {
     kRow<CEmboss>,
     kRow<CFreeAngleRotate>,
     kPerspectiveRow,
+    kRow<CSwirl>,
+    kRow<CBulge>,
+    kRow<CRipple>,
+    kRow<CRadialWaves>,
+    kRow<CShear>,
+    kRow<CAntialiasAroundCircle>,
+    kRow<CWeave>,
+    kRow<CScatteredTiles>,
+    kRow<COilPaint>,
     kRow<CChannelMixer>,
     kRow<CSaturation>,
     kRow<CPosterize>,
     kRow<CRGB>,
     kRow<CSplitTone>,
     kRow<CDistortionCorrection>,
-    kPerspectiveRow,
 };
 // clang-format on
 
