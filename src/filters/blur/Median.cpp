@@ -1,6 +1,6 @@
 #include "filters/blur/Median.h"
 
-#include <cstring>
+#include <algorithm>
 
 #include "filters/blur/Medians.h"
 #include "filters/framework/ForRows.h"
@@ -16,26 +16,25 @@ struct MedianRows {
   int step;
 };
 
-static constexpr int kBlock = 1024, kMostStep = 4;
-
-// Each column of three is sorted once and serves its neighbours as well.
+// The middle one of nine lies between the largest of the columns' smallest and the smallest of their largest.
 template <class Sample>
 [[gnu::always_inline]] inline void WriteMediansOfNine(const MedianRows<Sample>& from, Sample* __restrict to,
                                                       int count) {
-  const int step = from.step, columns = count + 2 * step;
-  const Sample *below = from.below - step, *own = from.own - step, *above = from.above - step;
-  Sample low[kBlock + 2 * kMostStep], middle[kBlock + 2 * kMostStep], high[kBlock + 2 * kMostStep];
-  for (int x = 0; x < columns; ++x) {
-    const Sample less = std::min(below[x], own[x]), more = std::max(below[x], own[x]);
-    low[x] = std::min(less, above[x]);
-    middle[x] = std::max(less, std::min(more, above[x]));
-    high[x] = std::max(more, above[x]);
-  }
-  const Sample *low1 = low + step, *low2 = low1 + step, *middle1 = middle + step, *middle2 = middle1 + step,
-               *high1 = high + step, *high2 = high1 + step;
+  struct Column {
+    Sample low, middle, high;
+  };
+  auto sort = [](Sample a, Sample b, Sample c) __attribute__((always_inline)) {
+    const Sample less = Least(a, b), more = Most(a, b);
+    return Column{Least(less, c), Most(less, Least(more, c)), Most(more, c)};
+  };
+  const int step = from.step;
+  const Sample *below = from.below, *own = from.own, *above = from.above;
   for (int x = 0; x < count; ++x) {
-    to[x] = Median(std::max(std::max(low[x], low1[x]), low2[x]), Median(middle[x], middle1[x], middle2[x]),
-                   std::min(std::min(high[x], high1[x]), high2[x]));
+    const Column a = sort(below[x - step], own[x - step], above[x - step]),
+                 b = sort(below[x], own[x], above[x]),
+                 c = sort(below[x + step], own[x + step], above[x + step]);
+    to[x] = Median(Most(Most(a.low, b.low), c.low), Median(a.middle, b.middle, c.middle),
+                   Least(Least(a.high, b.high), c.high));
   }
 }
 
@@ -65,54 +64,64 @@ bool IsNeighbor(int pattern, int dx, int dy) {
   return pattern == kSquare || isSelf || isBeside == (pattern == kPlus);
 }
 
-// At the edges those neighbours count that there are; of an even number the lower one of the middle.
+// A row of the source between its neighbours, which are missing at the edges.
 template <class Pixel>
-void WriteEdgePixel(const CDIB& source, int pattern, int x, int y, Pixel& to) {
+struct Neighborhood {
+  const Pixel* rows[3];
+  int width;
+};
+
+// Those neighbours count that there are; of an even number the lower one of the middle.
+template <class Pixel>
+void WriteEdgePixel(const Neighborhood<Pixel>& from, int pattern, int x, Pixel& to) {
   using Sample = typename Pixel::Channel;
   constexpr int channels = sizeof(Pixel) / sizeof(Sample);
-  const int width = source.GetWidth(), height = source.GetHeight();
-  Sample samples[channels][6];
+  const Pixel* around[6];
   int count = 0;
-  for (int row = std::max(y - 1, 0); row <= std::min(y + 1, height - 1); ++row) {
-    for (int column = std::max(x - 1, 0); column <= std::min(x + 1, width - 1); ++column) {
-      if (!IsNeighbor(pattern, column - x, row - y)) continue;
-      auto* pixel = reinterpret_cast<const Sample*>(PixelRow<Pixel>(source, row) + column);
-      for (int i = 0; i < channels; ++i) samples[i][count] = pixel[i];
-      ++count;
-    }
+  for (int dy = -1; dy <= 1; ++dy) {
+    const Pixel* row = from.rows[dy + 1];
+    for (int column = std::max(x - 1, 0); row && column <= std::min(x + 1, from.width - 1); ++column)
+      if (IsNeighbor(pattern, column - x, dy)) around[count++] = row + column;
   }
-  auto* result = reinterpret_cast<Sample*>(&to);
   for (int i = 0; i < channels; ++i) {
-    std::nth_element(samples[i], samples[i] + (count - 1) / 2, samples[i] + count);
-    result[i] = samples[i][(count - 1) / 2];
+    // Sorted without a branch; what is missing comes last.
+    Sample samples[6];
+    for (int j = 0; j < 6; ++j)
+      samples[j] = j < count ? reinterpret_cast<const Sample*>(around[j])[i] : Sample{kFull<Pixel>};
+    for (int j = 0; j < 5; ++j) {
+      for (int k = j + 1; k < 6; ++k) {
+        const Sample less = Least(samples[j], samples[k]);
+        samples[k] = Most(samples[j], samples[k]);
+        samples[j] = less;
+      }
+    }
+    reinterpret_cast<Sample*>(&to)[i] = samples[(count - 1) / 2];
   }
 }
 
 template <class Pixel>
-void WriteRow(const CDIB& source, int pattern, int y, Pixel* to) {
+void WriteRow(const Neighborhood<Pixel>& from, int pattern, Pixel* to) {
   using Sample = typename Pixel::Channel;
   constexpr int channels = sizeof(Pixel) / sizeof(Sample);
-  const int width = source.GetWidth(), height = source.GetHeight();
-  const auto* own = PixelRow<Pixel>(source, y);
-  if (pattern < kSquare || pattern > kDiagonal || width < 2 || height < 2) {
+  const auto [below, own, above] = from.rows;
+  const int width = from.width;
+  if (pattern < kSquare || pattern > kDiagonal || width < 2 || (!below && !above)) {
     std::copy_n(own, width, to);
     return;
   }
-  const bool isOutermost = y == 0 || y == height - 1;
+  const bool isOutermost = !below || !above;
   for (int x = 0; x < width; x += isOutermost || x == width - 1 ? 1 : width - 1) {
     // Corners have one diagonal neighbour only.
     if (pattern == kDiagonal && isOutermost && (x == 0 || x == width - 1)) {
       to[x] = own[x];
     } else {
-      WriteEdgePixel(source, pattern, x, y, to[x]);
+      WriteEdgePixel(from, pattern, x, to[x]);
     }
   }
   if (!isOutermost) {
-    auto samplesOf = [&](int row) { return reinterpret_cast<const Sample*>(PixelRow<Pixel>(source, row)); };
-    for (int i = channels, end = (width - 1) * channels; i < end; i += kBlock) {
-      WriteMedians({samplesOf(y - 1) + i, samplesOf(y) + i, samplesOf(y + 1) + i, channels}, pattern,
-                   reinterpret_cast<Sample*>(to) + i, std::min(kBlock, end - i));
-    }
+    auto samplesOf = [](auto* row) { return reinterpret_cast<const Sample*>(row + 1); };
+    WriteMedians({samplesOf(below), samplesOf(own), samplesOf(above), channels}, pattern,
+                 reinterpret_cast<Sample*>(to + 1), (width - 2) * channels);
   }
   if constexpr (channels == 4) {
     for (int x = 0; x < width; ++x) to[x].alpha = own[x].alpha;
@@ -123,7 +132,11 @@ void WriteRow(const CDIB& source, int pattern, int y, Pixel* to) {
 
 bool CMedian::Render(const CDIB& source, const CDIB& output, const CMedianParams& params) {
   return WithPixels<Grey8, Grey16, Bgr24, Rgba64>(source, [&]<class Pixel>() {
-    return ForRows(params, output,
-                   [&](int y) { WriteRow(source, params.m_nPattern, y, PixelRow<Pixel>(output, y)); });
+    return ForRows(params, output, [&](int y) {
+      // Null beyond the edges.
+      auto rowAt = [&](int row) { return PixelRow<Pixel>(source, row); };
+      WriteRow<Pixel>({{rowAt(y - 1), rowAt(y), rowAt(y + 1)}, source.GetWidth()}, params.m_nPattern,
+                      PixelRow<Pixel>(output, y));
+    });
   });
 }
