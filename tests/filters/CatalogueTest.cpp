@@ -11,6 +11,7 @@
 #include "filters/blur/GaussianBlur.h"
 #include "filters/blur/HybridNoiseRemoval.h"
 #include "filters/blur/Median.h"
+#include "filters/blur/PathBlurs.h"
 #include "filters/blur/PyramidNoiseRemoval.h"
 #include "filters/edges/Convolve.h"
 #include "filters/edges/CrayonDrawing.h"
@@ -141,6 +142,8 @@ const FilterCase kFilters[] = {
     Of<CGaussianBlur>({.m_fRadius = 3}),
     Of<CHybridNoiseRemoval>({.m_nRadius = 5, .m_dThreshold1 = 0.3, .m_dThreshold2 = 0.5}),
     Of<CMedian>(),
+    Of<CRadialBlur>(),
+    Of<CZoomBlur>(),
     AtLeast(9, Of<CPyramidNoiseRemoval>({.m_dLumaScale = 1, .m_dChromaScale = 1})),
     Of<CUnsharpMask>({.m_nAmount = 150, .m_fRadius = 2, .m_nThreshold = 4, .m_nMaskAmount = 20}),
     Of<CSwirl>(),

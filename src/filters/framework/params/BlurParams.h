@@ -13,7 +13,7 @@ struct RadialBlurFields {
   int m_nCenterX = 500;  // thousandths of the width
   int m_nCenterY = 500;  // and of the height
   int m_nAngle = 45;     // degrees
-  int m_nParam4 = 1;
+  int m_nDirection = 1;  // 0: each pixel is mixed with those behind it, else with those before it
   bool operator==(const RadialBlurFields&) const = default;
 };
 class CRadialBlurParams : public TFilterParams<CRadialBlurParams, RadialBlurFields> {
@@ -24,8 +24,8 @@ class CRadialBlurParams : public TFilterParams<CRadialBlurParams, RadialBlurFiel
 struct ZoomBlurFields {
   int m_nCenterX = 500;
   int m_nCenterY = 500;
-  int m_nAmount = 500;  // the length of the streaks, in thousandths of a fifth of the diagonal
-  int m_nParam4 = 1;
+  int m_nAmount = 500;   // the length of the streaks, in thousandths of a fifth of the diagonal
+  int m_nDirection = 1;  // 0: the streaks come from the centre, else from the border
   bool operator==(const ZoomBlurFields&) const = default;
 };
 class CZoomBlurParams : public TFilterParams<CZoomBlurParams, ZoomBlurFields> {
