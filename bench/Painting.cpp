@@ -1,0 +1,53 @@
+// Effects that painters know, on a picture of 6 megapixels at 24 bits. Both sides make a new picture.
+#include <magick/MagickCore.h>
+
+#include <cmath>
+#include <thread>
+
+#include "bench/Compare.h"
+#include "filters/artistic/OilPaint.h"
+#include "imaging/core/DIBFactory.h"
+#include "platform/threads/ThreadPool.h"
+
+static constexpr int kWidth = 3000, kHeight = 2000;
+
+// Brightness that comes and goes, with some grain.
+static CDIBHandle MakePicture() {
+  CDIBHandle picture = NewDIB({.width = kWidth, .height = kHeight});
+  for (int y = 0; y < kHeight; ++y) {
+    for (int i = 0; i < kWidth * 3; ++i) {
+      double wave = std::sin(i * 0.01 + i % 3) * std::sin(y * 0.03 + i % 3);
+      picture->GetRow(y)[i] = static_cast<BYTE>(128 + 100 * wave + (i * 37 + y * 101 + i * y) % 17);
+    }
+  }
+  return picture;
+}
+
+int main() {
+  CDIBFactory::Startup();
+  MagickCoreGenesis(nullptr, MagickFalse);
+  {
+    CDIBHandle source = MakePicture();
+    ExceptionInfo* exception = AcquireExceptionInfo();
+    Image* from = ConstituteImage(kWidth, kHeight, "BGR", CharPixel, source->GetBits(), exception);
+    for (int threads : {1, static_cast<int>(std::thread::hardware_concurrency())}) {
+      platform::SetMaxWorkers(threads);
+      SetMagickResourceLimit(ThreadResource, threads);
+      bench::Compare({.name = "oil paint, radius 6, " + std::to_string(threads) +
+                              (threads == 1 ? " thread" : " threads"),
+                      .amount = 6,
+                      .unit = "MP/s",
+                      .ours =
+                          [&] {
+                            COilPaintParams params({.m_nRadius = 6, .m_nSaturation = 0});
+                            COilPaint().Run(source, &params);
+                          },
+                      .peer = "ImageMagick",
+                      .theirs = [&] { DestroyImage(OilPaintImage(from, 6, exception)); }});
+    }
+    DestroyImage(from);
+    DestroyExceptionInfo(exception);
+  }
+  MagickCoreTerminus();
+  CDIBFactory::Shutdown();
+}
