@@ -4,6 +4,7 @@
 #include "filters/framework/AngledLines.h"
 #include "filters/framework/ImageFilter.h"
 #include "filters/framework/params/ArtisticParams.h"
+#include "filters/framework/params/BlurParams.h"
 #include "foundation/FeatureTable.h"
 #include "imaging/core/HSL.h"
 #include "imaging/core/Pixels.h"
@@ -164,6 +165,13 @@ TEST_F(FilterCaches, AngledLinesAreKeptForTheirAngle) {
   }
 }
 
+template <class Params>
+Params With(const typename Params::FieldsRecord& fields, const Progress& progress) {
+  Params params(fields);
+  params.ReportTo(progress);
+  return params;
+}
+
 TEST_F(FilterCaches, OtherFiltersResultsAreKeptWhileTheSettingsStay) {
   CLook filter([](CLook& self, const CDIB& source) {
     SCOPED_TRACE(source.GetPixelFormat());
@@ -185,6 +193,10 @@ TEST_F(FilterCaches, OtherFiltersResultsAreKeptWhileTheSettingsStay) {
          }},
         {"slopes", [&](auto& p) { return self.GetSobel(p); }, {}},
         {"flat", [&](auto& p) { return self.GetCurves(p); }, {}},
+        {"spun", [&](auto& p) { return self.GetRadialBlur(With<CRadialBlurParams>({.m_nAngle = 10}, p)); },
+         [&](auto& p) { return self.GetRadialBlur(With<CRadialBlurParams>({.m_nAngle = 20}, p)); }},
+        {"zoomed", [&](auto& p) { return self.GetZoomBlur(With<CZoomBlurParams>({.m_nAmount = 900}, p)); },
+         [&](auto& p) { return self.GetZoomBlur(With<CZoomBlurParams>({.m_nAmount = 800}, p)); }},
     };
     for (auto& row : rows) {
       Listener stop{.stopAfter = 1};

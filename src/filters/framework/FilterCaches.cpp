@@ -4,6 +4,7 @@
 #include <numeric>
 
 #include "filters/blur/GaussianBlur.h"
+#include "filters/blur/PathBlurs.h"
 #include "filters/edges/Convolve.h"
 #include "filters/edges/Sobel.h"
 #include "filters/framework/AngledLines.h"
@@ -42,6 +43,16 @@ class CFilterResultCache {
   SIZE m_size = {};
   DIBPixelFormat m_format = kFormatNone;
   Key m_key = {};
+};
+
+// Of a filter's result the settings are the key, without what the filters are told besides.
+template <class Filter>
+struct CSettingsCache : CFilterResultCache<CDIBHandle, typename Filter::ParamsClass::FieldsRecord> {
+  CDIBHandle GetFor(const CDIBHandle& source, const typename Filter::ParamsClass& params) {
+    return source ? this->Get(
+                        *source, [&] { return Filter().Run(source, &params); }, params)
+                  : CDIBHandle();
+  }
 };
 
 struct RadiusKey {
@@ -111,6 +122,8 @@ struct CImageFilter::Caches {
   CFilterResultCache<CDIBHandle> sobel;
   CFilterResultCache<CDIBHandle, int> convolved;
   CFilterResultCache<CDIBHandle> curves;
+  CSettingsCache<CRadialBlur> radialBlur;
+  CSettingsCache<CZoomBlur> zoomBlur;
   CFilterResultCache<PixelBlock> hslPlane;
   CFilterResultCache<std::unique_ptr<CAngledLines>, int> angledLines;
   CFilterResultCache<PixelBlock> distances;
@@ -176,6 +189,13 @@ CDIBHandle CImageFilter::GetCurves(const Progress& progress) {
                           progress);
   };
   return GetCaches().curves.Get(*m_dibSource, make);
+}
+
+CDIBHandle CImageFilter::GetRadialBlur(const CRadialBlurParams& params) {
+  return GetCaches().radialBlur.GetFor(m_dibSource, params);
+}
+CDIBHandle CImageFilter::GetZoomBlur(const CZoomBlurParams& params) {
+  return GetCaches().zoomBlur.GetFor(m_dibSource, params);
 }
 
 const CAngledLines* CImageFilter::GetAngledLines(int angle) {

@@ -16,6 +16,8 @@ enum FilterAlphaMode : int {
 };
 
 class CAngledLines;
+class CRadialBlurParams;
+class CZoomBlurParams;
 struct ConvolutionKernel;
 struct FilterStripJob;
 
@@ -54,6 +56,9 @@ class CImageFilter {
   CDIBHandle GetConvolved(const ConvolutionKernel& kernel, const Progress& progress = {});
   // With its tones pressed into the middle of the range.
   CDIBHandle GetCurves(const Progress& progress = {});
+  // With settings of its own, whose callback is asked.
+  CDIBHandle GetRadialBlur(const CRadialBlurParams& params);
+  CDIBHandle GetZoomBlur(const CZoomBlurParams& params);
   const CAngledLines* GetAngledLines(int angle);
   // The distances from 0, 0 to the points of a row; there are as many as the diagonal has pixels, and so many
   // rows. Of the current source unless another one is given.
