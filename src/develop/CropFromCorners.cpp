@@ -37,7 +37,7 @@ static double GetTurn(const CropCorners& corners) {
   const DoublePoint next = corners[(lowest + 1) % 4], previous = corners[(lowest + 3) % 4];
   double angle = GetSegmentAngle(from, previous), other = GetSegmentAngle(from, next);
   DoublePoint to = previous;
-  if (std::abs(other) < std::abs(angle)) angle = other, to = next;
+  if (!(std::abs(other) >= std::abs(angle))) angle = other, to = next;  // also when it is none
   return to.x < from.x ? -angle : angle;
 }
 

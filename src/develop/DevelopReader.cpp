@@ -257,9 +257,10 @@ class Reader {
                    std::vector<std::u16string>& strokes) {
     int count = 0;
     Read(countId, count);
-    std::u16string text;
+    std::u16string id = prefix, text;
     for (int i = 0; i < std::min(count, kMaxStrokes); ++i) {
-      if (Read(prefix + Numbered(i), text)) strokes.push_back(text);
+      id.replace(prefix.size(), id.npos, Numbered(i));
+      if (Read(id, text)) strokes.push_back(text);
     }
   }
 
