@@ -1,4 +1,5 @@
 // Filters that take their pixels from elsewhere in the picture, and the points that move along with them.
+#include <climits>
 #include <limits>
 #include <numbers>
 
@@ -275,6 +276,56 @@ TEST_F(GeometryTest, PicturesStayWhereCornersGiveNone) {
                                                               .m_bSkipQuadCheck = true});
     ASSERT_TRUE(result);
     EXPECT_EQ(PixelRow<Bgr24>(*result, 20)[30], (Bgr24{0, 0, 255}));
+  }
+}
+
+// ---- documents hold any number ----
+
+TEST_F(GeometryTest, WildParametersDoNoHarm) {
+  CDIBHandle source = MakePattern({.width = 23, .height = 17, .bits = 32});
+  const std::vector<POINT> points = {{INT_MIN, INT_MAX}, {INT_MAX, 0}, {-5, INT_MIN}, {INT_MAX, INT_MAX}};
+  for (int n : {INT_MIN, -1, 1, INT_MAX}) {
+    const RECT rects[] = {{n, n, INT_MAX, INT_MAX}, {n / -2, 0, n, 5}, {0, n / -3, 9, n}};
+    for (const RECT& rect : rects) {
+      FreeAngleRotateFields turn = {.m_dAngle = 1e6 + n,
+                                    .m_bSmoothEdges = true,
+                                    .m_bUseSourceGeometry = true,
+                                    .m_rcSource = rect,
+                                    .m_sizeSource = {n, INT_MAX},
+                                    .m_bUseOutputRect = true,
+                                    .m_rcOutput = {5, 5, 9, 9}};
+      EXPECT_TRUE(Make<CFreeAngleRotate>(source, turn));
+      PerspectiveCorrectionFields upright = {.m_vecCorners = points,
+                                             .m_bSmoothEdges = true,
+                                             .m_rcReference = rect,
+                                             .m_bUseOutputRect = true,
+                                             .m_rcSource = {n, n, 5, 5},
+                                             .m_rcOutput = {5, 5, 9, 9},
+                                             .m_bSkipQuadCheck = true};
+      EXPECT_TRUE(Make<CPerspectiveCorrection>(source, upright));
+      for (int mode : {kDistortionBarrel, kDistortionFisheye}) {
+        DistortionCorrectionFields lens = {.m_nCenterX = n,
+                                           .m_nCenterY = -1 - n,
+                                           .m_nAmount = n,
+                                           .m_nMode = mode,
+                                           .m_bSmoothEdges = true,
+                                           .m_nScale = n,
+                                           .m_bUseSourceGeometry = true,
+                                           .m_sizeFull = {n, 40},
+                                           .m_rcSource = rect,
+                                           .m_nRedCyan = n,
+                                           .m_nBlueYellow = -1 - n};
+        EXPECT_TRUE(Make<CDistortionCorrection>(source, lens));
+      }
+    }
+    POINT all[] = {{n, n}, {0, INT_MAX}};
+    RotatePoints({n, INT_MAX}, 33, all, 2);
+    PerspectiveMapPointsForward({INT_MAX, 9}, points, all, 2);
+    PerspectiveMapPointsInverse({INT_MAX, 9}, points, all, 2);
+    for (int mode : {0, 1, 2}) {
+      DistortionCorrectionMapPoints({n, INT_MAX}, n, mode, n, all, 2);
+      DistortionCorrectionUnmapPoints({n, INT_MAX}, n, mode, n, all, 2);
+    }
   }
 }
 

@@ -55,8 +55,8 @@ struct Lens {
 
 // Solved ten times for each pixel of the diagonal instead of once for each pixel.
 void Lens::FillRadii() {
-  constexpr int kMost = 10'000'000, kPart = 1024;
-  const int count = std::min(10 * static_cast<int>(diagonal), kMost);
+  constexpr int kMost = 1'000'000, kPart = 1024;
+  const int count = static_cast<int>(std::min<double>(10 * std::trunc(diagonal), kMost));
   radii.resize(count + 1);
   ParallelRows(count / kPart + 1, [&](int part, int) {
     int end = std::min((part + 1) * kPart, count + 1);
