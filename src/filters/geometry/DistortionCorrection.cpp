@@ -88,13 +88,14 @@ WIDE void Unbend(const Lens& lens, double factor, int count, const double* most,
   const double share = 1 / lens.diagonal, steps = static_cast<double>(lens.radii.size()) - 1;
   const float* radii = lens.radii.data();
   for (int i = 0; i < count; ++i) {
-    double dx = places.x[i], dy = places.y[i];
+    // Choices only between what is there already, or the loop isn't vectorised.
+    double dx = places.x[i], dy = places.y[i], limit = most[i];
     double radius = factor * (std::sqrt(dx * dx + dy * dy) * share);
-    radius = radius > 1 ? most[i] : radius;
+    radius = radius > 1 ? limit : radius;
     radius = radius >= 0 ? radius : 0;
     used[i] = radius;
-    double bend = radii[static_cast<int>(static_cast<float>(steps * radius))] / radius;
-    bend = radius == 0 ? 1 : bend;
+    double divisor = radius == 0 ? 1 : radius;  // the centre stays, whatever it is multiplied by
+    double bend = radii[static_cast<int>(static_cast<float>(steps * radius))] / divisor;
     places.x[i] = factor * dx * bend + centreX;
     places.y[i] = factor * dy * bend + centreY;
   }

@@ -29,15 +29,11 @@ constexpr bool kCanTakeApart = std::is_same_v<Pixel, Bgr24> || std::is_same_v<Pi
 
 bool IsInside(double at, int size) { return (at >= 0) & (at < size); }
 
-// Sets `isOutside` where the places are, and tells whether any is.
-WIDE bool AddOutside(const SampleRun::Places& places, int count, int width, int height, bool* isOutside) {
-  int any = 0;
-  for (int i = 0; i < count; ++i) {
-    bool isInside = IsInside(places.x[i], width) & IsInside(places.y[i], height);
-    isOutside[i] |= !isInside;
-    any |= !isInside;
-  }
-  return any != 0;
+WIDE bool AreAllInside(const SampleRun::Places& places, int count, int width, int height) {
+  int64_t outside = 0;  // as wide as the places, so that the loop is vectorised
+  for (int i = 0; i < count; ++i)
+    outside += IsInside(places.x[i], width) & IsInside(places.y[i], height) ? 0 : 1;
+  return outside == 0;
 }
 
 DoublePoint At(const SampleRun::Places& places, int i) { return {places.x[i], places.y[i]}; }
@@ -163,24 +159,20 @@ GeometrySampler::GeometrySampler(const CDIB& source, const SamplerSettings& sett
 GeometrySampler::~GeometrySampler() = default;
 
 void GeometrySampler::MarkOutside(SampleRun& run, int row, bool keepEdges) const {
-  std::fill_n(run.isOutside, run.count, false);
-  bool isAny = AddOutside(run.places, run.count, m_width, m_height, run.isOutside);
-  if (run.hasOwnRedAndBlue) {
-    isAny |= AddOutside(run.red, run.count, m_width, m_height, run.isOutside);
-    isAny |= AddOutside(run.blue, run.count, m_width, m_height, run.isOutside);
-  }
-  if (!keepEdges || !isAny) return;
-
   SampleRun::Places* channels[] = {&run.places, &run.red, &run.blue};
-  auto keep = [&](double* (*axis)(SampleRun::Places&), int i, int size, int own) {
-    int count = run.hasOwnRedAndBlue ? 3 : 1;
-    if (std::all_of(channels, channels + count, [&](auto* c) { return IsInside(axis(*c)[i], size); })) return;
-    for (int c = 0; c < count; ++c) axis(*channels[c])[i] = std::min(own, size - 1);
-  };
+  const int count = run.hasOwnRedAndBlue ? 3 : 1;
+  auto areAll = [&](const auto& holds) { return std::all_of(channels, channels + count, holds); };
+  std::fill_n(run.isOutside, run.count, false);
+  if (areAll([&](auto* places) { return AreAllInside(*places, run.count, m_width, m_height); })) return;
+
   for (int i = 0; i < run.count; ++i) {
-    if (!std::exchange(run.isOutside[i], false)) continue;
-    keep([](SampleRun::Places& places) { return places.x; }, i, m_width, run.first + i);
-    keep([](SampleRun::Places& places) { return places.y; }, i, m_height, row);
+    bool isBeside = !areAll([&](auto* places) { return IsInside(places->x[i], m_width); });
+    bool isAbove = !areAll([&](auto* places) { return IsInside(places->y[i], m_height); });
+    run.isOutside[i] = !keepEdges && (isBeside || isAbove);
+    for (int c = 0; keepEdges && c < count; ++c) {
+      if (isBeside) channels[c]->x[i] = std::min(run.first + i, m_width - 1);
+      if (isAbove) channels[c]->y[i] = std::min(row, m_height - 1);
+    }
   }
 }
 
