@@ -3,6 +3,7 @@
 
 #include "platform/Types.h"
 
+// The item of a menu names that in place of a window.
 inline constexpr UINT ODT_MENU = 1, ODT_BUTTON = 4, ODT_STATIC = 5;
 inline constexpr UINT ODA_DRAWENTIRE = 1;
 inline constexpr UINT ODS_SELECTED = 0x01, ODS_GRAYED = 0x02, ODS_DISABLED = 0x04, ODS_CHECKED = 0x08;
@@ -14,5 +15,11 @@ struct DRAWITEMSTRUCT {
   HWND hwndItem;
   HDC hDC;
   RECT rcItem;
+  UINT_PTR itemData;
+};
+
+// Goes with WM_MEASUREITEM, and takes the answer: width and height.
+struct MEASUREITEMSTRUCT {
+  UINT CtlType, CtlID, itemID, itemWidth, itemHeight;
   UINT_PTR itemData;
 };

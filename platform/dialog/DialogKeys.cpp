@@ -129,18 +129,20 @@ static bool PressKey(HWND dialog, HWND focused, int key, MSG* message) {
   }
 }
 
-// The letter behind the "&" of a control's text, in lower case.
-static char16_t MnemonicOf(HWND control) {
-  LRESULT code = CodeOf(control);
-  if (code & DLGC_HASSETSEL) return 0;  // what is typed there is no label
-  if ((code & DLGC_STATIC) && (StyleOf(control) & SS_NOPREFIX)) return 0;
-  std::u16string text = TextOf(control);
+char16_t platform::FindMnemonic(std::u16string_view text) {
   for (size_t i = 0; i + 1 < text.size(); ++i) {
     if (text[i] != u'&') continue;
     if (text[i + 1] != u'&') return FoldCase(text.substr(i + 1, 1))[0];
     ++i;
   }
   return 0;
+}
+
+static char16_t MnemonicOf(HWND control) {
+  LRESULT code = CodeOf(control);
+  if (code & DLGC_HASSETSEL) return 0;  // what is typed there is no label
+  if ((code & DLGC_STATIC) && (StyleOf(control) & SS_NOPREFIX)) return 0;
+  return FindMnemonic(TextOf(control));
 }
 
 static bool PressLetter(HWND dialog, char16_t letter) {

@@ -1,6 +1,8 @@
 // How the keyboard goes through a dialog's controls.
 #pragma once
 
+#include <string_view>
+
 #include "platform/Types.h"
 
 namespace platform {
@@ -10,5 +12,8 @@ bool IsDialog(HWND window);
 // Gives it the keyboard, with its text selected, and the look of the default button to the one that Enter
 // presses.
 void FocusControl(HWND dialog, HWND control);
+
+// The letter behind the "&" of a text, in lower case; 0 for none.
+char16_t FindMnemonic(std::u16string_view text);
 
 }  // namespace platform

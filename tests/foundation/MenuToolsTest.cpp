@@ -4,7 +4,7 @@
 
 #include <string>
 
-#include "platform/window/Menus.h"
+#include "platform/menu/Menus.h"
 
 namespace {
 

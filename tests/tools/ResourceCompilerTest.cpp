@@ -32,9 +32,10 @@ TEST(ResourceCompiler, SaysWhereAScriptIsWrong) {
       {"\nSTRINGTABLE BEGIN 1 \"open\nEND", "a.rc:2: a text without its closing quote\n"},
       {"7 RCDATA \"missing.bin\"", "a.rc:1: cannot read the file missing.bin\n"},
       {"7 PICTURE \"a.rc\"",
-       "a.rc:1: expected DIALOG, DIALOGEX, VERSIONINFO, ICON, CURSOR, BITMAP, RCDATA, HTML or a type in "
-       "quotes, "
+       "a.rc:1: expected DIALOG, DIALOGEX, MENU, TOOLBAR, VERSIONINFO, ICON, CURSOR, BITMAP, RCDATA, HTML or "
+       "a type in quotes, "
        "found \"PICTURE\"\n"},
+      {"7 MENU\nBEGIN POPUP \"a\" BEGIN END END", "a.rc:2: a menu needs an item\n"},
       {"7 ICON \"a.rc\"", "a.rc:1: the file holds no pictures of that kind, or compressed ones\n"},
       {"7 BITMAP \"a.rc\"", "a.rc:1: the file is no bitmap\n"},
       {"IDD_MAIN DIALOG 0, 0, 9, 9", "a.rc:1: expected a number, found \"IDD_MAIN\"\n"},

@@ -8,4 +8,6 @@
 class Script;
 
 std::vector<uint8_t> ReadDialog(Script& script, bool extended);
+std::vector<uint8_t> ReadMenu(Script& script);
+std::vector<uint8_t> ReadToolBar(Script& script);
 std::vector<uint8_t> ReadVersion(Script& script);

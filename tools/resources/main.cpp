@@ -4,6 +4,7 @@
 //   #include "Numbers.h"                       every `NAME = number` in it can be used below
 //   STRINGTABLE BEGIN number "text" ... END
 //   number DIALOG ...                          see Dialog.cpp
+//   number MENU ...   number TOOLBAR ...       see Commands.cpp
 //   number VERSIONINFO ...                     see Version.cpp
 //   number ICON "file.ico"                     also CURSOR "file.cur" and BITMAP "file.bmp"
 //   number RCDATA "file"                       also HTML, or a type of one's own in quotes
@@ -19,8 +20,8 @@
 
 namespace {
 
-constexpr uint16_t kCursorType = 1, kBitmapType = 2, kIconType = 3, kDialogType = 5, kDataType = 10,
-                   kVersionType = 16, kHtmlType = 23;
+constexpr uint16_t kCursorType = 1, kBitmapType = 2, kIconType = 3, kMenuType = 4, kDialogType = 5,
+                   kDataType = 10, kVersionType = 16, kHtmlType = 23, kToolBarType = 241;
 constexpr uint16_t kGroups = 11;  // what this adds to the type of icons and cursors makes the lists of them
 
 void ReadStrings(Script& script, Output& output) {
@@ -64,6 +65,12 @@ void ReadResource(Script& script, Output& output) {
   } else if (script.Accept("DIALOGEX")) {
     type.number = kDialogType;
     data = ReadDialog(script, true);
+  } else if (script.Accept("MENU")) {
+    type.number = kMenuType;
+    data = ReadMenu(script);
+  } else if (script.Accept("TOOLBAR")) {
+    type.number = kToolBarType;
+    data = ReadToolBar(script);
   } else if (script.Accept("VERSIONINFO")) {
     type.number = kVersionType;
     data = ReadVersion(script);
@@ -85,7 +92,8 @@ void ReadResource(Script& script, Output& output) {
     data = ReadFile(script);
   } else {
     script.Fail(
-        "expected DIALOG, DIALOGEX, VERSIONINFO, ICON, CURSOR, BITMAP, RCDATA, HTML or a type in quotes");
+        "expected DIALOG, DIALOGEX, MENU, TOOLBAR, VERSIONINFO, ICON, CURSOR, BITMAP, RCDATA, HTML or a type "
+        "in quotes");
   }
   if (!output.Add(type, name, std::move(data)))
     script.Reject("resource " + std::to_string(name) + " is there twice");

@@ -1,7 +1,7 @@
 #include "foundation/windows/MenuTools.h"
 
 #include "foundation/FeatureTable.h"
-#include "platform/window/Menus.h"
+#include "platform/menu/Menus.h"
 
 namespace {
 

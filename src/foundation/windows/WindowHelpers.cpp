@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "platform/gdi/Regions.h"
-#include "platform/window/Menus.h"
+#include "platform/menu/Menus.h"
 #include "platform/window/Messages.h"
 #include "platform/window/Repaint.h"
 #include "platform/window/SystemSettings.h"
