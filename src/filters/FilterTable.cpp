@@ -1,5 +1,6 @@
 #include "filters/FilterTable.h"
 
+#include "filters/artistic/AddNoise.h"
 #include "filters/artistic/AntialiasAroundCircle.h"
 #include "filters/artistic/OilPaint.h"
 #include "filters/artistic/ScatteredTiles.h"
@@ -62,6 +63,7 @@ constexpr FilterRow kFilters[] = {
     kRow<CRipple>,
     kRow<CRadialWaves>,
     kRow<CShear>,
+    kRow<CAddNoise>,
     kRow<CAntialiasAroundCircle>,
     kRow<CWeave>,
     kRow<CScatteredTiles>,

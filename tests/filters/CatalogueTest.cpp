@@ -1,162 +1,13 @@
-// What holds for every filter, on pictures of every format. A new filter is a row of kFilters.
+// What holds for every filter, on pictures of every format.
 #include <malloc.h>
 
-#include <numeric>
-#include <typeinfo>
-
-#include "filters/artistic/AntialiasAroundCircle.h"
-#include "filters/artistic/OilPaint.h"
-#include "filters/artistic/ScatteredTiles.h"
-#include "filters/artistic/Weave.h"
-#include "filters/blur/GaussianBlur.h"
-#include "filters/blur/HybridNoiseRemoval.h"
-#include "filters/blur/Median.h"
-#include "filters/blur/PathBlurs.h"
-#include "filters/blur/PyramidNoiseRemoval.h"
-#include "filters/edges/Convolve.h"
-#include "filters/edges/CrayonDrawing.h"
-#include "filters/edges/Crosshatch.h"
-#include "filters/edges/Emboss.h"
-#include "filters/edges/GlowingEdges.h"
-#include "filters/edges/Sobel.h"
-#include "filters/edges/UnsharpMask.h"
-#include "filters/framework/FilterOf.h"
-#include "filters/geometry/Crop.h"
-#include "filters/geometry/DistortionCorrection.h"
-#include "filters/geometry/FreeAngleRotate.h"
-#include "filters/geometry/PerspectiveCorrection.h"
-#include "filters/geometry/Resample.h"
-#include "filters/geometry/Warps.h"
-#include "filters/tone/ColorMixing.h"
-#include "filters/tone/Gamma.h"
-#include "filters/tone/HSL.h"
-#include "filters/tone/Negative.h"
-#include "filters/tone/PointFilters.h"
-#include "filters/tone/SplitTone.h"
-#include "filters/tone/TableFilters.h"
 #include "imaging/core/ConvertDIB.h"
 #include "imaging/core/DIBMasks.h"
 #include "imaging/processing/AlphaChannel.h"
+#include "tests/filters/FilterCases.h"
 #include "tests/imaging/ImagingTest.h"
 
 namespace {
-
-struct FilterCase {
-  std::string name;
-  std::function<std::unique_ptr<CImageFilter>(int threads)> make;
-  std::function<std::unique_ptr<CFilterParams>(const CDIB& source)> params;
-  int smallest = 1;     // the sides of a picture that the filter takes
-  bool canStop = true;  // whether its callback is asked
-};
-
-template <class Filter>
-struct OnThreads : Filter {
-  explicit OnThreads(int threads) : threads(threads) {}
-  int GetThreadCount() const override { return threads; }
-  int threads;
-};
-
-template <class Filter>
-using FieldsOf = typename Filter::ParamsClass::FieldsRecord;
-
-// Of<CSoften>({.m_nAmount = 30}): a filter with settings that show its work.
-// Of<CCrop>([](const CDIB& source) { return CropFields{...}; }): with settings that go by the picture.
-template <class Filter>
-FilterCase Of(std::function<FieldsOf<Filter>(const CDIB&)> fieldsFor) {
-  const char* name = typeid(Filter).name();
-  while (std::isdigit(*name)) ++name;
-  return {.name = name,
-          .make = [](int threads) { return std::make_unique<OnThreads<Filter>>(threads); },
-          .params =
-              [=](const CDIB& source) {
-                auto params = std::make_unique<typename Filter::ParamsClass>();
-                static_cast<FieldsOf<Filter>&>(*params) = fieldsFor(source);
-                return params;
-              }};
-}
-template <class Filter>
-FilterCase Of(const FieldsOf<Filter>& fields = {}) {
-  return Of<Filter>([fields](const CDIB&) { return fields; });
-}
-
-CropFields WithoutRims(const CDIB& source) {
-  return {.m_rcCrop = {source.GetWidth() / 4, source.GetHeight() / 3, source.GetWidth(), source.GetHeight()}};
-}
-
-FilterCase AtLeast(int smallest, FilterCase filter) {
-  filter.smallest = smallest;
-  return filter;
-}
-
-GammaFields Brighter(const CDIB& source) {
-  const RGBQUAD* colors = source.GetPalette();
-  return {.m_dGamma = 2.2, .m_vecPalette = {colors, colors + source.GetNumColors()}};
-}
-
-PerspectiveCorrectionFields Upright(const CDIB& source) {
-  LONG width = source.GetWidth(), height = source.GetHeight();
-  return {.m_vecCorners = {{width / 5, 0}, {width, height / 6}, {width, height}, {0, height}},
-          .m_rcReference = source.GetRect()};
-}
-
-// Negatives.
-CurvesFields Falling(const CDIB& source) {
-  std::vector<int> same(source.Is16BitPerChannel() ? 65536 : 256);
-  std::iota(same.begin(), same.end(), 0);
-  return {{same.rbegin(), same.rend()}, same, same, same};
-}
-
-FilterCase WithoutCallback(FilterCase filter) {
-  filter.canStop = false;
-  return filter;
-}
-
-const FilterCase kFilters[] = {
-    Of<CHSL>({.m_nHue = 30, .m_nSaturation = 20, .m_nLightness = -5}),
-    Of<CSolarize>(),
-    Of<CThreshold>(),
-    Of<CColorize>(),
-    Of<CChannelMixer>(),
-    Of<CSaturation>({.m_nAmount = 50}),
-    Of<CRGB>({.m_nRed = 20, .m_nBlue = -50}),
-    Of<CPosterize>(),
-    Of<CNegative>(),
-    Of<CCurves>(Falling),
-    Of<CSplitTone>(
-        {.m_nShadowsHue = 200, .m_nShadowsSaturation = 60, .m_nHighlightsSaturation = 40, .m_nBalance = 0}),
-    WithoutCallback(Of<CGamma>(Brighter)),
-    Of<CSobel>(),
-    AtLeast(3, Of<CConvolve>()),
-    AtLeast(3, Of<CEdgeDetect>()),
-    AtLeast(5, Of<CCrosshatch>()),
-    Of<CCrayonDrawing>(),
-    Of<CGlowingEdges>({.m_clrColor = 0xC08020}),
-    Of<CEmboss>({.m_nAzimuth = 30}),
-    Of<CCrop>(WithoutRims),
-    Of<CFreeAngleRotate>({.m_dAngle = 30, .m_bSmoothEdges = true}),
-    Of<CPerspectiveCorrection>(Upright),
-    Of<CDistortionCorrection>({.m_nAmount = 30, .m_nRedCyan = 100, .m_nBlueYellow = 100}),
-    AtLeast(3, Of<CDistortionCorrection>(
-                   {.m_nMode = 2, .m_bKeepEdges = true, .m_nInterpolation = 1, .m_nDefringeStrength = 20})),
-    Of<CResample>({.width = 13, .height = 9}),
-    Of<CGaussianBlur>({.m_fRadius = 3}),
-    Of<CHybridNoiseRemoval>({.m_nRadius = 5, .m_dThreshold1 = 0.3, .m_dThreshold2 = 0.5}),
-    Of<CMedian>(),
-    Of<CRadialBlur>(),
-    Of<CZoomBlur>(),
-    AtLeast(9, Of<CPyramidNoiseRemoval>({.m_dLumaScale = 1, .m_dChromaScale = 1})),
-    Of<CUnsharpMask>({.m_nAmount = 150, .m_fRadius = 2, .m_nThreshold = 4, .m_nMaskAmount = 20}),
-    Of<CSwirl>(),
-    Of<CBulge>(),
-    Of<CBulge>({.m_nStrength = -100, .m_nInterpolation = 2}),
-    Of<CRipple>(),
-    Of<CRadialWaves>(),
-    Of<CShear>(),
-    Of<CAntialiasAroundCircle>({.m_clrOutside = 0x203040}),
-    Of<CWeave>(),
-    Of<CScatteredTiles>(),
-    Of<COilPaint>(),
-};
 
 constexpr RGBQUAD kColors[16] = {{0, 0, 0}, {255, 255, 255}, {200, 40, 30}, {30, 40, 200}, {10, 220, 90}};
 struct {
@@ -193,7 +44,7 @@ class Catalogue : public ImagingTest {
 };
 
 TEST_F(Catalogue, EveryFilterTakesEveryPictureAndGivesItBackInItsFormat) {
-  for (const FilterCase& filter : kFilters) {
+  for (const FilterCase& filter : GetFilterCases()) {
     for (auto& [format, shape] : kFormats) {
       for (SIZE size : {SIZE{1, 1}, SIZE{7, 1}, SIZE{3, 22}, SIZE{37, 23}}) {
         if (std::min(size.cx, size.cy) < filter.smallest) continue;
@@ -211,7 +62,8 @@ TEST_F(Catalogue, EveryFilterTakesEveryPictureAndGivesItBackInItsFormat) {
         EXPECT_EQ(result->GetBitCount(), isKnown ? expected.bits : source->GetBitCount());
         EXPECT_EQ(result->GetSize(), (SIZE{expected.width, expected.height}));
         EXPECT_TRUE(SamePixels(result, again)) << "some of it is left to chance";
-        EXPECT_TRUE(SamePixels(result, Run(filter, source, 0xA5, 3))) << "in strips it is another picture";
+        EXPECT_TRUE(!filter.isSameInStrips || SamePixels(result, Run(filter, source, 0xA5, 3)))
+            << "in strips it is another picture";
         EXPECT_TRUE(SamePixels(source, before)) << "the source has changed";
       }
     }
@@ -222,7 +74,7 @@ TEST_F(Catalogue, OpaquePicturesStayOpaque) {
   for (int bits : {32, 64}) {
     CDIBHandle source = MakePicture({.bits = bits}, {37, 23});
     SetAlphaConstant(source, 1);
-    for (const FilterCase& filter : kFilters) {
+    for (const FilterCase& filter : GetFilterCases()) {
       auto knows = [&](int format) {
         return filter.make(1)->IsFormatSupported(format, filter.params(*source).get());
       };
@@ -245,7 +97,7 @@ TEST_F(Catalogue, GreysCountByTheirValuesWhateverTheirTable) {
   for (int y = 0; y < size.cy; ++y) {
     for (int x = 0; x < size.cx; ++x) falling->GetRow(y)[x] ^= 255;
   }
-  for (const FilterCase& filter : kFilters) {
+  for (const FilterCase& filter : GetFilterCases()) {
     CDIBHandle a = Run(filter, rising), b = Run(filter, falling);
     ASSERT_TRUE(a && b) << filter.name;
     a = ConvertDIBToFormat(a, kFormat24), b = ConvertDIBToFormat(b, kFormat24);
@@ -257,7 +109,7 @@ TEST_F(Catalogue, EveryFilterStopsWhenAskedAndRefusesTheParametersOfOthers) {
   struct OtherParams : CFilterParams {
     std::unique_ptr<CFilterParams> Clone() const override { return std::make_unique<OtherParams>(*this); }
   } other;
-  for (const FilterCase& filter : kFilters) {
+  for (const FilterCase& filter : GetFilterCases()) {
     CDIBHandle source = MakePicture({.bits = 24}, {37, 23});
     EXPECT_FALSE(filter.make(1)->Run(source, &other)) << filter.name;
     EXPECT_FALSE(filter.make(1)->Run(source, nullptr)) << filter.name;

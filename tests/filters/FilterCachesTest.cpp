@@ -5,6 +5,7 @@
 #include "filters/framework/ImageFilter.h"
 #include "filters/framework/params/ArtisticParams.h"
 #include "filters/framework/params/BlurParams.h"
+#include "filters/framework/params/GeometryParams.h"
 #include "foundation/FeatureTable.h"
 #include "imaging/core/HSL.h"
 #include "imaging/core/Pixels.h"
@@ -197,6 +198,21 @@ TEST_F(FilterCaches, OtherFiltersResultsAreKeptWhileTheSettingsStay) {
          [&](auto& p) { return self.GetRadialBlur(With<CRadialBlurParams>({.m_nAngle = 20}, p)); }},
         {"zoomed", [&](auto& p) { return self.GetZoomBlur(With<CZoomBlurParams>({.m_nAmount = 900}, p)); },
          [&](auto& p) { return self.GetZoomBlur(With<CZoomBlurParams>({.m_nAmount = 800}, p)); }},
+        {"drawn", [&](auto& p) { return self.GetCrayonDrawing(p); }, {}},
+        {"in rays", [&](auto& p) { return self.GetRadialWaves(With<CRadialWavesParams>({}, p)); },
+         [&](auto& p) { return self.GetRadialWaves(With<CRadialWavesParams>({.m_nWaveCount = 7}, p)); }},
+        {"in rings", [&](auto& p) { return self.GetRipple(With<CRippleParams>({}, p)); },
+         [&](auto& p) { return self.GetRipple(With<CRippleParams>({.m_nAmplitude = 7}, p)); }},
+        {"clouds", [&](auto& p) { return self.GetClouds(With<CCloudParams>({}, p)); },
+         [&](auto& p) { return self.GetClouds(With<CCloudParams>({.m_nCover = 30}, p)); }},
+        {"daubed", [&](auto& p) { return self.GetDauber(With<CDauberParams>({}, p)); },
+         [&](auto& p) { return self.GetDauber(With<CDauberParams>({.m_nSeed = 2}, p)); }},
+        {"in cells", [&](auto& p) { return self.GetPixelate(With<CPixelateParams>({}, p)); },
+         [&](auto& p) { return self.GetPixelate(With<CPixelateParams>({.m_nCellWidth = 99}, p)); }},
+        {"old", [&](auto& p) { return self.GetOld(With<COldParams>({}, p)); },
+         [&](auto& p) { return self.GetOld(With<COldParams>({.m_nAmount = 20}, p)); }},
+        {"glowing", [&](auto& p) { return self.GetGlowingEdges(With<CGlowingEdgesParams>({}, p)); },
+         [&](auto& p) { return self.GetGlowingEdges(With<CGlowingEdgesParams>({.m_nIntensity = 2}, p)); }},
     };
     for (auto& row : rows) {
       Listener stop{.stopAfter = 1};

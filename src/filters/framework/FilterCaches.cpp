@@ -3,12 +3,19 @@
 #include <cmath>
 #include <numeric>
 
+#include "filters/artistic/Clouds.h"
+#include "filters/artistic/Dauber.h"
+#include "filters/artistic/Old.h"
+#include "filters/artistic/Pixelate.h"
 #include "filters/blur/GaussianBlur.h"
 #include "filters/blur/PathBlurs.h"
 #include "filters/edges/Convolve.h"
+#include "filters/edges/CrayonDrawing.h"
+#include "filters/edges/GlowingEdges.h"
 #include "filters/edges/Sobel.h"
 #include "filters/framework/AngledLines.h"
 #include "filters/framework/ImageFilter.h"
+#include "filters/geometry/Warps.h"
 #include "filters/tone/HSL.h"
 #include "filters/tone/TableFilters.h"
 #include "imaging/core/ConvertDIB.h"
@@ -122,8 +129,16 @@ struct CImageFilter::Caches {
   CFilterResultCache<CDIBHandle> sobel;
   CFilterResultCache<CDIBHandle, int> convolved;
   CFilterResultCache<CDIBHandle> curves;
+  CFilterResultCache<CDIBHandle> crayonDrawing;
   CSettingsCache<CRadialBlur> radialBlur;
   CSettingsCache<CZoomBlur> zoomBlur;
+  CSettingsCache<CRadialWaves> radialWaves;
+  CSettingsCache<CRipple> ripple;
+  CSettingsCache<CClouds> clouds;
+  CSettingsCache<CDauber> dauber;
+  CSettingsCache<CPixelate> pixelate;
+  CSettingsCache<COld> old;
+  CSettingsCache<CGlowingEdges> glowingEdges;
   CFilterResultCache<PixelBlock> hslPlane;
   CFilterResultCache<std::unique_ptr<CAngledLines>, int> angledLines;
   CFilterResultCache<PixelBlock> distances;
@@ -172,6 +187,12 @@ CDIBHandle CImageFilter::GetSobel(const Progress& progress) {
                                [&] { return RunOn<CSobel>(m_dibSource, CSobelParams(), progress); });
 }
 
+CDIBHandle CImageFilter::GetCrayonDrawing(const Progress& progress) {
+  if (!m_dibSource) return {};
+  auto make = [&] { return RunOn<CCrayonDrawing>(m_dibSource, CCrayonDrawingParams(), progress); };
+  return GetCaches().crayonDrawing.Get(*m_dibSource, make);
+}
+
 CDIBHandle CImageFilter::GetConvolved(const ConvolutionKernel& kernel, const Progress& progress) {
   if (!m_dibSource) return {};
   auto make = [&] {
@@ -196,6 +217,27 @@ CDIBHandle CImageFilter::GetRadialBlur(const CRadialBlurParams& params) {
 }
 CDIBHandle CImageFilter::GetZoomBlur(const CZoomBlurParams& params) {
   return GetCaches().zoomBlur.GetFor(m_dibSource, params);
+}
+CDIBHandle CImageFilter::GetRadialWaves(const CRadialWavesParams& params) {
+  return GetCaches().radialWaves.GetFor(m_dibSource, params);
+}
+CDIBHandle CImageFilter::GetRipple(const CRippleParams& params) {
+  return GetCaches().ripple.GetFor(m_dibSource, params);
+}
+CDIBHandle CImageFilter::GetClouds(const CCloudParams& params) {
+  return GetCaches().clouds.GetFor(m_dibSource, params);
+}
+CDIBHandle CImageFilter::GetDauber(const CDauberParams& params) {
+  return GetCaches().dauber.GetFor(m_dibSource, params);
+}
+CDIBHandle CImageFilter::GetPixelate(const CPixelateParams& params) {
+  return GetCaches().pixelate.GetFor(m_dibSource, params);
+}
+CDIBHandle CImageFilter::GetOld(const COldParams& params) {
+  return GetCaches().old.GetFor(m_dibSource, params);
+}
+CDIBHandle CImageFilter::GetGlowingEdges(const CGlowingEdgesParams& params) {
+  return GetCaches().glowingEdges.GetFor(m_dibSource, params);
 }
 
 const CAngledLines* CImageFilter::GetAngledLines(int angle) {

@@ -16,7 +16,14 @@ enum FilterAlphaMode : int {
 };
 
 class CAngledLines;
+class CCloudParams;
+class CDauberParams;
+class CGlowingEdgesParams;
+class COldParams;
+class CPixelateParams;
 class CRadialBlurParams;
+class CRadialWavesParams;
+class CRippleParams;
 class CZoomBlurParams;
 struct ConvolutionKernel;
 struct FilterStripJob;
@@ -47,18 +54,26 @@ class CImageFilter {
 
   // Hue, saturation and lightness of each pixel, rows in memory order; for 24, 32 and 64 bits.
   const float* GetHSLPlane(const Progress& progress = {});
-  // The source after another filter: blurred (any other image as well), in other colours, as its slopes, and
-  // as the greys of a convolution, whose kernel is known by its number.
+  // The source after another filter: blurred (any other image as well), in other colours, as its slopes,
+  // drawn with crayons, and as the greys of a convolution, whose kernel is known by its number.
   CDIBHandle GetBlurred(float radius, bool integerRadius, const Progress& progress = {},
                         const CDIBHandle& other = {});
   CDIBHandle GetHSLAdjusted(int hue, int saturation, int lightness, const Progress& progress = {});
   CDIBHandle GetSobel(const Progress& progress = {});
+  CDIBHandle GetCrayonDrawing(const Progress& progress = {});
   CDIBHandle GetConvolved(const ConvolutionKernel& kernel, const Progress& progress = {});
   // With its tones pressed into the middle of the range.
   CDIBHandle GetCurves(const Progress& progress = {});
   // With settings of its own, whose callback is asked.
   CDIBHandle GetRadialBlur(const CRadialBlurParams& params);
   CDIBHandle GetZoomBlur(const CZoomBlurParams& params);
+  CDIBHandle GetRadialWaves(const CRadialWavesParams& params);
+  CDIBHandle GetRipple(const CRippleParams& params);
+  CDIBHandle GetClouds(const CCloudParams& params);
+  CDIBHandle GetDauber(const CDauberParams& params);
+  CDIBHandle GetPixelate(const CPixelateParams& params);
+  CDIBHandle GetOld(const COldParams& params);
+  CDIBHandle GetGlowingEdges(const CGlowingEdgesParams& params);
   const CAngledLines* GetAngledLines(int angle);
   // The distances from 0, 0 to the points of a row; there are as many as the diagonal has pixels, and so many
   // rows. Of the current source unless another one is given.

@@ -1,0 +1,102 @@
+#include "filters/artistic/PerlinNoise.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "foundation/system/DebugOutput.h"
+#include "imaging/core/ParallelRows.h"
+#include "imaging/core/SaturateToInt.h"
+
+float CPerlinNoise2D::LatticeNoise(uint32_t x, uint32_t y) {
+  uint32_t n = y * 57 + x;
+  n ^= n << 13;
+  n = (n * (n * n * 15731 + 789221) - 771171059) & 0x7FFFFFFF;
+  return 1 - static_cast<float>(static_cast<int32_t>(n)) * 0x1p-30F;
+}
+
+static bool IsInside(float position, int length) {
+  return position > 0 && position < static_cast<float>(length);
+}
+
+CPerlinNoise2D::Place CPerlinNoise2D::FindPlace(float position) {
+  int first = static_cast<int>(position);
+  double part = position - static_cast<float>(first);
+  return {first, (1 - std::cos(part * 3.1415927410125732)) * 0.5};
+}
+
+CPerlinNoise2D::Octave CPerlinNoise2D::MakeOctave(float frequency, float amplitude) const {
+  Octave octave = {.frequency = frequency, .amplitude = amplitude};
+  for (int x = 0; x < m_size.cx; ++x) {
+    float position = frequency * static_cast<float>(x);
+    if (IsInside(position, m_size.cx))
+      octave.columns.push_back(FindPlace(position));
+    else if (octave.columns.empty())
+      octave.firstColumn = x + 1;
+  }
+  return octave;
+}
+
+bool CPerlinNoise2D::Init(const PerlinSettings& settings) {
+  if (!(settings.frequency > 0)) return false;
+  m_size = {settings.width, settings.height};
+  m_octaves.clear();
+  float amplitude = 1;
+  for (int i = 1; i <= settings.octaves; ++i) {
+    float frequency = static_cast<float>(double{1} * i * i) * settings.frequency;
+    if (frequency > 15) break;
+    amplitude *= settings.persistence;
+    m_octaves.push_back(MakeOctave(frequency, amplitude));
+  }
+  DebugPrintf(u"%d Frequencies\n", m_octaves.size());
+  for (const Octave& octave : m_octaves)
+    DebugPrintf(u"Frequency=%f, Amplitude=%f\n", octave.frequency, octave.amplitude);
+  DebugPrintf(u"\n");
+  return SmoothLattice(static_cast<uint32_t>(SaturateToInt(1 / double{settings.frequency})) + 2);
+}
+
+// The border before the area only shifts the lattice.
+bool CPerlinNoise2D::SmoothLattice(uint32_t border) {
+  // The highest octave reaches furthest, or as far as the area does.
+  float reach = m_octaves.empty() ? 0 : m_octaves.back().frequency;
+  auto pointsFor = [&](int length) {
+    return 2 + std::min(length, static_cast<int>(reach * static_cast<float>(length)) + 1);
+  };
+  m_latticeWidth = pointsFor(m_size.cx);
+  const int height = pointsFor(m_size.cy);
+  m_lattice.reset(AllocatePixels(sizeof(float) * m_latticeWidth * height));
+  if (!m_lattice) return false;
+  return ParallelRows(height, [&](int y, int) {
+    float* smoothed = reinterpret_cast<float*>(m_lattice.get()) + size_t{1} * m_latticeWidth * y;
+    for (int x = 0; x < m_latticeWidth; ++x) {
+      auto at = [&](int dx, int dy) {
+        return LatticeNoise(border + static_cast<uint32_t>(x + dx), border + static_cast<uint32_t>(y + dy));
+      };
+      smoothed[x] = at(0, 0) * 0.25F + (at(-1, 0) + at(1, 0) + at(0, -1) + at(0, 1)) * 0.125F +
+                    (at(-1, -1) + at(1, -1) + at(-1, 1) + at(1, 1)) * 0.0625F;
+    }
+  });
+}
+
+void CPerlinNoise2D::GetNoiseRow(int y, float* noise) const {
+  std::fill_n(noise, m_size.cx, 0.F);
+  for (const Octave& octave : m_octaves) {
+    const float position = octave.frequency * static_cast<float>(y);
+    if (!IsInside(position, m_size.cy)) continue;
+    const Place row = FindPlace(position);
+    const float* lower =
+        reinterpret_cast<const float*>(m_lattice.get()) + size_t{1} * m_latticeWidth * row.first;
+    const float* upper = lower + m_latticeWidth;
+    float* to = noise + octave.firstColumn;
+    for (auto [x, weight] : octave.columns) {
+      double first = lower[x] * (1 - weight) + lower[x + 1] * weight;
+      double second = upper[x] * (1 - weight) + upper[x + 1] * weight;
+      *to++ += octave.amplitude * static_cast<float>(first * (1 - row.weight) + second * row.weight);
+    }
+  }
+}
+
+double GetPerlinAmplitudeSum(int octaves, double persistence) {
+  double sum = 1;
+  for (int i = 1; i < octaves; ++i) sum += persistence / i;
+  return sum;
+}

@@ -1,0 +1,169 @@
+#include "tests/filters/FilterCases.h"
+
+#include <numeric>
+#include <typeinfo>
+
+#include "filters/artistic/AddNoise.h"
+#include "filters/artistic/AntialiasAroundCircle.h"
+#include "filters/artistic/Clouds.h"
+#include "filters/artistic/Dauber.h"
+#include "filters/artistic/OilPaint.h"
+#include "filters/artistic/Old.h"
+#include "filters/artistic/Pixelate.h"
+#include "filters/artistic/ScatteredTiles.h"
+#include "filters/artistic/Weave.h"
+#include "filters/blur/GaussianBlur.h"
+#include "filters/blur/HybridNoiseRemoval.h"
+#include "filters/blur/Median.h"
+#include "filters/blur/PathBlurs.h"
+#include "filters/blur/PyramidNoiseRemoval.h"
+#include "filters/edges/Convolve.h"
+#include "filters/edges/CrayonDrawing.h"
+#include "filters/edges/Crosshatch.h"
+#include "filters/edges/Emboss.h"
+#include "filters/edges/GlowingEdges.h"
+#include "filters/edges/Sobel.h"
+#include "filters/edges/UnsharpMask.h"
+#include "filters/framework/FilterOf.h"
+#include "filters/geometry/Crop.h"
+#include "filters/geometry/DistortionCorrection.h"
+#include "filters/geometry/FreeAngleRotate.h"
+#include "filters/geometry/PerspectiveCorrection.h"
+#include "filters/geometry/Resample.h"
+#include "filters/geometry/Warps.h"
+#include "filters/tone/ColorMixing.h"
+#include "filters/tone/Gamma.h"
+#include "filters/tone/HSL.h"
+#include "filters/tone/Negative.h"
+#include "filters/tone/PointFilters.h"
+#include "filters/tone/SplitTone.h"
+#include "filters/tone/TableFilters.h"
+
+namespace {
+
+template <class Filter>
+struct OnThreads : Filter {
+  explicit OnThreads(int threads) : threads(threads) {}
+  int GetThreadCount() const override { return threads; }
+  int threads;
+};
+
+template <class Filter>
+using FieldsOf = typename Filter::ParamsClass::FieldsRecord;
+
+// Of<CSoften>({.m_nAmount = 30}): a filter with settings that show its work.
+// Of<CCrop>([](const CDIB& source) { return CropFields{...}; }): with settings that go by the picture.
+template <class Filter>
+FilterCase Of(std::function<FieldsOf<Filter>(const CDIB&)> fieldsFor) {
+  const char* name = typeid(Filter).name();
+  while (std::isdigit(*name)) ++name;
+  return {.name = name,
+          .make = [](int threads) { return std::make_unique<OnThreads<Filter>>(threads); },
+          .params =
+              [=](const CDIB& source) {
+                auto params = std::make_unique<typename Filter::ParamsClass>();
+                static_cast<FieldsOf<Filter>&>(*params) = fieldsFor(source);
+                return params;
+              }};
+}
+template <class Filter>
+FilterCase Of(const FieldsOf<Filter>& fields = {}) {
+  return Of<Filter>([fields](const CDIB&) { return fields; });
+}
+
+CropFields WithoutRims(const CDIB& source) {
+  return {.m_rcCrop = {source.GetWidth() / 4, source.GetHeight() / 3, source.GetWidth(), source.GetHeight()}};
+}
+
+ResampleFields Smaller(const CDIB& source) {
+  return {.width = source.GetWidth() / 2 + 1, .height = source.GetHeight() / 3 + 1};
+}
+
+FilterCase AtLeast(int smallest, FilterCase filter) {
+  filter.smallest = smallest;
+  return filter;
+}
+
+GammaFields Brighter(const CDIB& source) {
+  const RGBQUAD* colors = source.GetPalette();
+  return {.m_dGamma = 2.2, .m_vecPalette = {colors, colors + source.GetNumColors()}};
+}
+
+PerspectiveCorrectionFields Upright(const CDIB& source) {
+  LONG width = source.GetWidth(), height = source.GetHeight();
+  return {.m_vecCorners = {{width / 5, 0}, {width, height / 6}, {width, height}, {0, height}},
+          .m_rcReference = source.GetRect()};
+}
+
+// Negatives.
+CurvesFields Falling(const CDIB& source) {
+  std::vector<int> same(source.Is16BitPerChannel() ? 65536 : 256);
+  std::iota(same.begin(), same.end(), 0);
+  return {{same.rbegin(), same.rend()}, same, same, same};
+}
+
+FilterCase OtherInStrips(FilterCase filter) {
+  filter.isSameInStrips = false;
+  return filter;
+}
+
+FilterCase WithoutCallback(FilterCase filter) {
+  filter.canStop = false;
+  return filter;
+}
+
+const FilterCase kFilters[] = {
+    Of<CHSL>({.m_nHue = 30, .m_nSaturation = 20, .m_nLightness = -5}),
+    Of<CSolarize>(),
+    Of<CThreshold>(),
+    Of<CColorize>(),
+    Of<CChannelMixer>(),
+    Of<CSaturation>({.m_nAmount = 50}),
+    Of<CRGB>({.m_nRed = 20, .m_nBlue = -50}),
+    Of<CPosterize>(),
+    Of<CNegative>(),
+    Of<CCurves>(Falling),
+    Of<CSplitTone>(
+        {.m_nShadowsHue = 200, .m_nShadowsSaturation = 60, .m_nHighlightsSaturation = 40, .m_nBalance = 0}),
+    WithoutCallback(Of<CGamma>(Brighter)),
+    Of<CSobel>(),
+    AtLeast(3, Of<CConvolve>()),
+    AtLeast(3, Of<CEdgeDetect>()),
+    AtLeast(5, Of<CCrosshatch>()),
+    Of<CCrayonDrawing>(),
+    Of<CGlowingEdges>({.m_clrColor = 0xC08020}),
+    Of<CEmboss>({.m_nAzimuth = 30}),
+    Of<CCrop>(WithoutRims),
+    Of<CFreeAngleRotate>({.m_dAngle = 30, .m_bSmoothEdges = true}),
+    Of<CPerspectiveCorrection>(Upright),
+    Of<CDistortionCorrection>({.m_nAmount = 30, .m_nRedCyan = 100, .m_nBlueYellow = 100}),
+    AtLeast(3, Of<CDistortionCorrection>(
+                   {.m_nMode = 2, .m_bKeepEdges = true, .m_nInterpolation = 1, .m_nDefringeStrength = 20})),
+    Of<CResample>(Smaller),
+    Of<CGaussianBlur>({.m_fRadius = 3}),
+    Of<CHybridNoiseRemoval>({.m_nRadius = 5, .m_dThreshold1 = 0.3, .m_dThreshold2 = 0.5}),
+    Of<CMedian>(),
+    Of<CRadialBlur>(),
+    Of<CZoomBlur>(),
+    AtLeast(9, Of<CPyramidNoiseRemoval>({.m_dLumaScale = 1, .m_dChromaScale = 1})),
+    Of<CUnsharpMask>({.m_nAmount = 150, .m_fRadius = 2, .m_nThreshold = 4, .m_nMaskAmount = 20}),
+    Of<CSwirl>(),
+    Of<CBulge>(),
+    Of<CBulge>({.m_nStrength = -100, .m_nInterpolation = 2}),
+    Of<CRipple>(),
+    Of<CRadialWaves>(),
+    Of<CShear>(),
+    Of<CAntialiasAroundCircle>({.m_clrOutside = 0x203040}),
+    Of<CWeave>(),
+    Of<CScatteredTiles>(),
+    Of<COilPaint>(),
+    Of<CPixelate>(),
+    Of<CDauber>(),
+    Of<CClouds>({.m_dPersistence = 0.54, .m_dFrequency = 0.14, .m_dSharpness = 0.99}),
+    Of<COld>(),
+    OtherInStrips(Of<CAddNoise>()),
+};
+
+}  // namespace
+
+std::span<const FilterCase> GetFilterCases() { return kFilters; }

@@ -1,0 +1,19 @@
+// All filters, with settings that show their work: the tests run each of them, and the sheet shows it.
+#pragma once
+
+#include <functional>
+#include <span>
+#include <string>
+
+#include "filters/framework/ImageFilter.h"
+
+struct FilterCase {
+  std::string name;
+  std::function<std::unique_ptr<CImageFilter>(int threads)> make;
+  std::function<std::unique_ptr<CFilterParams>(const CDIB& source)> params;
+  int smallest = 1;     // the sides of a picture that the filter takes
+  bool canStop = true;  // whether its callback is asked
+  bool isSameInStrips = true;
+};
+
+std::span<const FilterCase> GetFilterCases();
