@@ -7,6 +7,8 @@
 #include "filters/framework/FilterParams.h"
 #include "imaging/core/Pixels.h"
 
+struct DevelopRenderRequest;
+
 class CDevelopParams : public TFilterParams<CDevelopParams, DevelopSettings> {
  public:
   CDevelopParams() = default;
@@ -34,6 +36,44 @@ class CDevelopParams : public TFilterParams<CDevelopParams, DevelopSettings> {
   int HasActiveTuningAdjustments() const;
   int HasActiveDetailEntry() const;
   void ClearShowMaskFlags();
+
+  // Whether the settings change anything, group by group: a group that is on may still leave a picture as it
+  // is.
+  int IsLightingActive() const;
+  int IsHighlightRecoveryActive() const;
+  int IsVibranceActive() const;
+  int IsClarityActive() const;
+  int IsColorActive() const;
+  int IsToneCurvesActive() const;
+  int IsSplitToneActive() const;
+  int IsPostCropVignetteActive() const;
+  int IsSoftFocusActive() const;
+  int IsCrossProcessActive() const;
+  int IsRotate90Active() const;
+  int IsStraightenActive() const;
+  int IsPerspectiveActive() const;
+  int IsLensDistortionActive() const;
+  int IsCropActive() const;
+  int IsVignetteActive() const;
+  int IsChromaticAberrationActive() const;
+  int IsLensProfileTCAActive() const;
+  int IsChromaticAberrationGroupActive() const;
+  int IsLateralColorActive() const;
+  int IsDefringeActive() const;
+  int IsRedEyeActive() const;
+  int IsCloneHealActive() const;
+
+  // Whether a stage has anything to do for this request.
+  int IsToneColorActive(const DevelopRenderRequest& request) const;
+  int IsGeometryActive(const DevelopRenderRequest& request) const;
+  int IsGeometryActiveWithoutCA(
+      const DevelopRenderRequest& request) const;                    // without colours beside each other
+  int IsReshapingActive(const DevelopRenderRequest& request) const;  // of the picture's shape or size
+  int IsReshapingActiveIgnoringRawAngle(const DevelopRenderRequest& request) const;
+  int IsDetailActive(const DevelopRenderRequest& request) const;
+  int IsSharpeningActive(const DevelopRenderRequest& request) const;
+  int IsSharpnessChangeActive(const DevelopRenderRequest& request) const;  // blur, too
+  int IsNoiseReductionActive(const DevelopRenderRequest& request) const;
 };
 
 // Takes over everything, the masks and what the filters are told included.
