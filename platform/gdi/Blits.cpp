@@ -1,8 +1,10 @@
 #include "platform/gdi/Blits.h"
 
 #include <algorithm>
+#include <cstring>
 #include <utility>
 
+#include "platform/gdi/Blending.h"
 #include "platform/gdi/Painting.h"
 #include "platform/gdi/Text.h"
 
@@ -60,21 +62,48 @@ void ReadSource(const DrawingState& source, const DrawingState& target, int x, i
   for (Argb& color : colors) color = (color & 0xFFFFFF) == background ? 0xFFFFFF : 0;
 }
 
+// Two contexts, the part of the target's surface that the source covers, and how far it is from there to the
+// place on the source's.
+struct Overlap {
+  std::shared_ptr<DeviceContext> dc, source;  // null when they can't be drawn on
+  RECT area = {};
+  Place shift = {};
+
+  Overlap(HDC context, int x, int y, int width, int height, HDC sourceContext, int xSource, int ySource)
+      : dc(DrawingTarget(context)), source(DrawingTarget(sourceContext)) {
+    if (!*this) return;
+    Place first = {Origin(*dc).x + x, Origin(*dc).y + y};
+    shift = {Origin(*source).x + xSource - first.x, Origin(*source).y + ySource - first.y};
+    // What the source lacks isn't drawn.
+    Place from = {std::max(first.x, -shift.x), std::max(first.y, -shift.y)};
+    Place end = {std::min(first.x + width, source->surface.width - shift.x),
+                 std::min(first.y + height, source->surface.height - shift.y)};
+    area = CutToSurface(*dc, from, end);
+  }
+  explicit operator bool() const { return dc && source; }
+  bool IsOnePicture() const { return source->surface.top == dc->surface.top; }
+};
+
+// Whole rows at once, where both pictures have the same form.
+bool CopyRows(const Overlap& both) {
+  const Surface &from = both.source->surface, &to = both.dc->surface;
+  if (from.layout != PixelLayout::Rgb32 || to.layout != PixelLayout::Rgb32 || both.IsOnePicture())
+    return false;
+  ForVisible(*both.dc, both.area, [&](const RECT& part) {
+    auto bytes = 4 * static_cast<size_t>(part.right - part.left);
+    for (int y = part.top; y < part.bottom; ++y)
+      std::memcpy(to.Row(y) + 4 * part.left,
+                  from.Row(static_cast<int>(y + both.shift.y)) + 4 * (part.left + both.shift.x), bytes);
+  });
+  return true;
+}
+
 // Calls `mix` with each run of the target's pixels and the source's that come to lie on them, and writes back
 // what it has made of the target's.
 template <class Mix>
-BOOL MixPixels(HDC context, int x, int y, int width, int height, HDC sourceContext, int xSource, int ySource,
-               Mix mix) {
-  auto dc = DrawingTarget(context), source = DrawingTarget(sourceContext);
-  if (!dc || !source) return FALSE;
-  Place first = {Origin(*dc).x + x, Origin(*dc).y + y};
-  // From a place on the target's surface to the one on the source's.
-  Place shift = {Origin(*source).x + xSource - first.x, Origin(*source).y + ySource - first.y};
-  // What the source lacks isn't drawn.
-  Place from = {std::max(first.x, -shift.x), std::max(first.y, -shift.y)};
-  Place end = {std::min(first.x + width, source->surface.width - shift.x),
-               std::min(first.y + height, source->surface.height - shift.y)};
-  RECT area = CutToSurface(*dc, from, end);
+BOOL MixPixels(const Overlap& both, Mix mix) {
+  if (!both) return FALSE;
+  const auto& [dc, source, area, shift] = both;
   if (IsEmpty(area)) return TRUE;
 
   auto read = [&](int left, int row, std::span<Argb> colors) {
@@ -83,7 +112,7 @@ BOOL MixPixels(HDC context, int x, int y, int width, int height, HDC sourceConte
   // A part that is moved within one picture is read before it is written over.
   std::vector<Argb> copy;
   auto columns = static_cast<size_t>(area.right - area.left);
-  bool isSame = source->surface.top == dc->surface.top;
+  bool isSame = both.IsOnePicture();
   if (isSame) copy.resize(columns * static_cast<size_t>(area.bottom - area.top));
   auto copied = [&](int left, int row) {
     return &copy[columns * static_cast<size_t>(row - area.top) + (left - area.left)];
@@ -106,17 +135,18 @@ BOOL MixPixels(HDC context, int x, int y, int width, int height, HDC sourceConte
 BOOL BitBlt(HDC context, int x, int y, int width, int height, HDC source, int xSource, int ySource,
             DWORD operation) {
   if (operation == SRCCOPY) {
-    return MixPixels(context, x, y, width, height, source, xSource, ySource,
-                     [](auto&, int, int, std::span<Argb> target, std::span<const Argb> colors) {
-                       std::ranges::copy(colors, target.begin());
-                     });
+    Overlap both(context, x, y, width, height, source, xSource, ySource);
+    return (both && CopyRows(both)) ||
+           MixPixels(both, [](auto&, int, int, std::span<Argb> target, std::span<const Argb> colors) {
+             std::ranges::copy(colors, target.begin());
+           });
   }
   BYTE table = static_cast<BYTE>(operation >> 16);
   // Where the source doesn't matter, the target stands in for it.
   if (!UsesSource(table)) source = context, xSource = x, ySource = y;
   std::vector<Argb> brush;
   return MixPixels(
-      context, x, y, width, height, source, xSource, ySource,
+      Overlap(context, x, y, width, height, source, xSource, ySource),
       [&](const DrawingState& dc, int left, int row, std::span<Argb> target, std::span<const Argb> colors) {
         brush.resize(target.size());
         ReadBrush(dc, *dc.brush.object, left, row, brush);
@@ -130,12 +160,50 @@ BOOL TransparentBlt(HDC context, int x, int y, int width, int height, HDC source
   if (width != sourceWidth || height != sourceHeight) return Fail(ERROR_INVALID_PARAMETER, FALSE);
   Argb key = ToArgb(transparent);
   return MixPixels(
-      context, x, y, width, height, source, xSource, ySource,
+      Overlap(context, x, y, width, height, source, xSource, ySource),
       [&](const DrawingState& dc, int left, int row, std::span<Argb> target, std::span<const Argb> colors) {
         ReadPixels(dc.surface, left, row, target);
         for (size_t i = 0; i < target.size(); ++i)
           if ((colors[i] & 0xFFFFFF) != key) target[i] = colors[i];
       });
+}
+
+BOOL AlphaBlend(HDC context, int x, int y, int width, int height, HDC source, int xSource, int ySource,
+                int sourceWidth, int sourceHeight, BLENDFUNCTION how) {
+  bool isOne = sourceWidth == 1 && sourceHeight == 1;
+  if (how.BlendOp != AC_SRC_OVER || how.AlphaFormat != 0 ||
+      (!isOne && (width != sourceWidth || height != sourceHeight)))
+    return Fail(ERROR_INVALID_PARAMETER, FALSE);
+  int opacity = how.SourceConstantAlpha;
+  if (!isOne) {
+    return MixPixels(
+        Overlap(context, x, y, width, height, source, xSource, ySource),
+        [&](const DrawingState& dc, int left, int row, std::span<Argb> target, std::span<const Argb> colors) {
+          ReadPixels(dc.surface, left, row, target);
+          BlendRow(target, colors, opacity);
+        });
+  }
+  Overlap pixel(context, x, y, 1, 1, source, xSource, ySource);
+  if (!pixel) return FALSE;
+  COLORREF color = GetPixel(source, xSource, ySource);
+  if (color == CLR_INVALID) return Fail(ERROR_INVALID_PARAMETER, FALSE);
+  const DrawingState& dc = *pixel.dc;
+  Place first = {Origin(dc).x + x, Origin(dc).y + y};
+  ForVisible(dc, CutToSurface(dc, first, {first.x + width, first.y + height}), [&](const RECT& part) {
+    auto columns = static_cast<size_t>(part.right - part.left);
+    bool isDirect = dc.surface.layout == PixelLayout::Rgb32;
+    std::vector<Argb> copy(isDirect ? 0 : columns);
+    for (int row = part.top; row < part.bottom; ++row) {
+      if (isDirect) {
+        BlendRow({reinterpret_cast<Argb*>(dc.surface.Row(row)) + part.left, columns}, ToArgb(color), opacity);
+        continue;
+      }
+      ReadPixels(dc.surface, part.left, row, copy);
+      BlendRow(copy, ToArgb(color), opacity);
+      WritePixels(dc.surface, part.left, row, copy);
+    }
+  });
+  return TRUE;
 }
 
 BOOL PatBlt(HDC context, int x, int y, int width, int height, DWORD operation) {

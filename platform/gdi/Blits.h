@@ -21,6 +21,15 @@ BOOL BitBlt(HDC context, int x, int y, int width, int height, HDC source, int xS
 // The same without a source, with the selected brush.
 BOOL PatBlt(HDC context, int x, int y, int width, int height, DWORD operation);
 
+inline constexpr BYTE AC_SRC_OVER = 0;
+struct BLENDFUNCTION {
+  BYTE BlendOp, BlendFlags, SourceConstantAlpha, AlphaFormat;
+};
+// Lays a picture over the other, all of it equally dense: SourceConstantAlpha of 255. Both sizes are the
+// same, but a source of one pixel covers the whole rectangle. The source's own alpha doesn't count.
+BOOL AlphaBlend(HDC context, int x, int y, int width, int height, HDC source, int xSource, int ySource,
+                int sourceWidth, int sourceHeight, BLENDFUNCTION how);
+
 // Copies all pixels but those of one colour. Both sizes are the same.
 BOOL TransparentBlt(HDC context, int x, int y, int width, int height, HDC source, int xSource, int ySource,
                     int sourceWidth, int sourceHeight, UINT transparent);

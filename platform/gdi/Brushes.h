@@ -10,5 +10,10 @@ HBRUSH CreateSolidBrush(COLORREF color);
 // lends its text colour for 0 and its background colour for 1.
 HBRUSH CreatePatternBrush(HBITMAP pattern);
 
+inline constexpr int HS_HORIZONTAL = 0, HS_VERTICAL = 1, HS_FDIAGONAL = 2, HS_BDIAGONAL = 3, HS_CROSS = 4,
+                     HS_DIAGCROSS = 5;
+// Thin lines on the background colour of the context.
+HBRUSH CreateHatchBrush(int style, COLORREF color);
+
 // Lines are solid and one pixel wide; others fail.
 HPEN CreatePen(int style, int width, COLORREF color);

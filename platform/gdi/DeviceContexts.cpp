@@ -119,6 +119,7 @@ int GetDeviceCaps(HDC context, int index) {
   if (!FromHandle<DeviceContext>(context)) return 0;
   switch (index) {
     case BITSPIXEL: return s_screenDepth;
+    case RASTERCAPS: return s_screenDepth <= 8 ? RC_PALETTE : 0;
     case LOGPIXELSX:
     case LOGPIXELSY: return ScreenDpi();
     default: return 0;

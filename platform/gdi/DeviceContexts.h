@@ -4,6 +4,7 @@
 #include "platform/Types.h"
 
 inline constexpr int BITSPIXEL = 12;
+inline constexpr int RASTERCAPS = 38, RC_PALETTE = 0x100;
 inline constexpr int LOGPIXELSX = 88;
 inline constexpr int LOGPIXELSY = 90;
 

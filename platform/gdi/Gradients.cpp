@@ -6,6 +6,29 @@
 
 using namespace platform;
 
+BOOL GradientFill(HDC context, const TRIVERTEX* corners, ULONG count, const void* rectangles,
+                  ULONG rectangleCount, ULONG kind) {
+  auto dc = DrawingTarget(context);
+  if (!dc) return FALSE;
+  if (kind != GRADIENT_FILL_RECT_V) return Fail(ERROR_INVALID_PARAMETER, FALSE);
+  std::span shapes(static_cast<const GRADIENT_RECT*>(rectangles), rectangleCount);
+  for (const auto& [first, last] : shapes) {
+    if (first >= count || last >= count) return Fail(ERROR_INVALID_PARAMETER, FALSE);
+    const TRIVERTEX &from = corners[first], &to = corners[last];
+    RECT area = dc->ToSurface({from.x, from.y, to.x, to.y});
+    int64_t height = int64_t{area.bottom} - area.top;
+    RECT visible = VisibleBounds(*dc, area);
+    for (LONG y = visible.top; y < visible.bottom; ++y) {
+      auto mix = [&](int a, int b) {
+        return static_cast<BYTE>((a * (area.bottom - y) + b * (y - area.top)) / height >> 8);
+      };
+      PaintColor(*dc, {area.left, y, area.right, y + 1},
+                 RGB(mix(from.Red, to.Red), mix(from.Green, to.Green), mix(from.Blue, to.Blue)));
+    }
+  }
+  return TRUE;
+}
+
 namespace Gdiplus {
 
 LinearGradientBrush::LinearGradientBrush(const RectF& area, const Color& first, const Color& second,

@@ -1,7 +1,21 @@
-// Linear gradients with transparency, laid over what is there.
+// Linear gradients: from one colour to another, and with transparency laid over what is there.
 #pragma once
 
 #include "platform/Types.h"
+
+// A corner with its colour; the channels have 16 bits.
+struct TRIVERTEX {
+  LONG x, y;
+  WORD Red, Green, Blue, Alpha;
+};
+struct GRADIENT_RECT {
+  ULONG UpperLeft, LowerRight;  // which of the corners
+};
+inline constexpr ULONG GRADIENT_FILL_RECT_V = 1;
+
+// Fills rectangles from their upper edge down. Other kinds fail.
+BOOL GradientFill(HDC context, const TRIVERTEX* corners, ULONG count, const void* rectangles,
+                  ULONG rectangleCount, ULONG kind);
 
 namespace Gdiplus {
 

@@ -33,6 +33,8 @@ Picture ReadIcon(const Icon& icon, int width, int height);
 HICON LoadIconFrom(const ResourceFile& file, const char16_t* name, int size);
 // Changes the icon itself.
 void ResizeIcon(Icon& icon, int width, int height);
+// An icon that has the picture for its own.
+std::shared_ptr<Icon> MakeIcon(Picture picture);
 // Lays the picture over what is there.
 void PaintPicture(const DrawingState& dc, POINT corner, const Picture& picture);
 

@@ -82,11 +82,12 @@ Picture platform::ReadIcon(const Icon& icon, int width, int height) {
   return Scale(std::move(picture), width, height);
 }
 
-void platform::ResizeIcon(Icon& icon, int width, int height) {
-  Picture picture = ReadIcon(icon, width, height);
+// False without memory; the icon is as it was then.
+static bool SetPicture(Icon& icon, Picture picture) {
+  const auto& [width, height, pixels] = picture;
   auto color = NewBitmap({width, height, true, PixelLayout::Rgb32, {}});
   auto mask = NewBitmap({width, height, true, PixelLayout::Index1, {{0, 0, 0, 0}, {255, 255, 255, 0}}});
-  if (picture.pixels.empty() || !color || !mask) return;
+  if (pixels.empty() || !color || !mask) return false;
   for (int y = 0; y < height; ++y) {
     std::span row(&picture.pixels[static_cast<size_t>(y) * width], static_cast<size_t>(width));
     std::vector<Argb> hidden(row.size());
@@ -102,10 +103,21 @@ void platform::ResizeIcon(Icon& icon, int width, int height) {
     WritePixels(color->surface, 0, y, row);
     WritePixels(mask->surface, 0, y, hidden);
   }
-  icon.hotSpot = {icon.hotSpot.x * width / icon.Width(), icon.hotSpot.y * height / icon.Height()};
   icon.color = std::move(color);
   icon.mask = std::move(mask);
   icon.hasAlpha = true;
+  return true;
+}
+
+void platform::ResizeIcon(Icon& icon, int width, int height) {
+  POINT hotSpot = {icon.hotSpot.x * width / icon.Width(), icon.hotSpot.y * height / icon.Height()};
+  if (SetPicture(icon, ReadIcon(icon, width, height))) icon.hotSpot = hotSpot;
+}
+
+std::shared_ptr<Icon> platform::MakeIcon(Picture picture) {
+  auto icon = std::make_shared<Icon>();
+  icon->hotSpot = {picture.width / 2, picture.height / 2};
+  return SetPicture(*icon, std::move(picture)) ? icon : nullptr;
 }
 
 void platform::PaintPicture(const DrawingState& dc, POINT corner, const Picture& picture) {

@@ -1,5 +1,7 @@
 #include "platform/gdi/ImageLists.h"
 
+#include <algorithm>
+
 #include "platform/gdi/IconPicture.h"
 #include "platform/gdi/Painting.h"
 
@@ -55,6 +57,43 @@ int ImageList_ReplaceIcon(HIMAGELIST handle, int index, HICON icon) {
   }
   list->pictures[static_cast<size_t>(index)] = ReadIcon(*from, list->width, list->height);
   return index;
+}
+
+int ImageList_AddMasked(HIMAGELIST handle, HBITMAP bitmap, COLORREF mask) {
+  auto list = FromHandle<ImageList>(handle);
+  auto strip = FromHandle<Bitmap>(bitmap);
+  if (!list || !strip) return -1;
+  const Surface& surface = strip->surface;
+  int first = static_cast<int>(list->pictures.size()), width = list->width;
+  if (surface.width < width) return Fail(ERROR_INVALID_PARAMETER, -1);
+  for (int left = 0; left + width <= surface.width; left += width) {
+    Picture picture{width, list->height,
+                    std::vector<Argb>(static_cast<size_t>(width) * static_cast<size_t>(list->height))};
+    for (int y = 0; y < std::min(list->height, surface.height); ++y) {
+      std::span row(&picture.pixels[static_cast<size_t>(y) * static_cast<size_t>(width)],
+                    static_cast<size_t>(width));
+      ReadPixels(surface, left, y, row);
+      for (Argb& color : row)
+        color = (color & 0xFFFFFF) == ToArgb(mask) ? 0 : 0xFF000000 | (color & 0xFFFFFF);
+    }
+    list->pictures.push_back(std::move(picture));
+  }
+  return first;
+}
+
+HICON ImageList_GetIcon(HIMAGELIST handle, int index, UINT) {
+  auto list = FromHandle<ImageList>(handle);
+  if (!list) return nullptr;
+  if (!list->Has(index)) return Fail(ERROR_INVALID_PARAMETER, nullptr);
+  auto icon = MakeIcon(list->pictures[static_cast<size_t>(index)]);
+  return icon ? NewHandle<HICON>(std::move(icon)) : Fail(ERROR_NOT_ENOUGH_MEMORY, nullptr);
+}
+
+BOOL ImageList_RemoveAll(HIMAGELIST handle) {
+  auto list = FromHandle<ImageList>(handle);
+  if (!list) return FALSE;
+  list->pictures.clear();
+  return TRUE;
 }
 
 BOOL ImageList_DrawEx(HIMAGELIST handle, int index, HDC context, int x, int y, int, int, COLORREF background,

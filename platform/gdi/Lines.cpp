@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "platform/gdi/Painting.h"
+#include "platform/window/SystemSettings.h"
 
 using namespace platform;
 
@@ -122,6 +123,28 @@ int FrameRect(HDC context, const RECT* area, HBRUSH brush) {
   if (!dc || !filling || !area) return FALSE;
   RECT frame = dc->ToSurface(*area);
   if (!IsEmpty(frame)) ForSides(frame, [&](const RECT& side) { PaintBrush(*dc, side, *filling); });
+  return TRUE;
+}
+
+BOOL DrawEdge(HDC context, RECT* area, UINT edge, UINT sides) {
+  auto dc = DrawingTarget(context);
+  if (!dc || !area) return FALSE;
+  if ((sides != BF_TOP && sides != BF_RECT) || !edge || (edge & ~EDGE_ETCHED))
+    return Fail(ERROR_INVALID_PARAMETER, FALSE);
+  RECT r = dc->ToSurface(*area);
+  for (UINT line : {BDR_SUNKENOUTER, BDR_RAISEDINNER}) {
+    if (!(edge & line)) continue;
+    COLORREF shadow = GetSysColor(COLOR_3DSHADOW), light = GetSysColor(COLOR_3DHIGHLIGHT);
+    if (line == BDR_RAISEDINNER) std::swap(shadow, light);
+    PaintColor(*dc, {r.left, r.top, r.right, r.top + 1}, shadow);
+    if (sides == BF_RECT) {
+      PaintColor(*dc, {r.left, r.top, r.left + 1, r.bottom}, shadow);
+      PaintColor(*dc, {r.right - 1, r.top, r.right, r.bottom}, light);
+      PaintColor(*dc, {r.left, r.bottom - 1, r.right, r.bottom}, light);
+      r = {r.left + 1, r.top, r.right - 1, r.bottom - 1};
+    }
+    ++r.top;
+  }
   return TRUE;
 }
 

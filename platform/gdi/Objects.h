@@ -34,6 +34,7 @@ struct Brush : GdiObject {
   COLORREF color;
   bool isHollow = false;
   std::shared_ptr<Bitmap> pattern;  // in place of the colour
+  bool isHatched = false;           // the pattern's lines have the colour
 };
 
 // One pixel wide.

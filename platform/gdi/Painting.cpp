@@ -56,7 +56,13 @@ void ReadBrush(const DrawingState& dc, const Brush& brush, int x, int y, std::sp
   const Surface& tile = brush.pattern->surface;
   auto wrap = [](int place, int size) { return (place % size + size) % size; };
   std::vector<Argb> row(static_cast<size_t>(tile.width));
-  ReadBitmap(dc, *brush.pattern, 0, wrap(y - dc.corner.y, tile.height), row);
+  int line = wrap(y - dc.corner.y, tile.height);
+  if (brush.isHatched) {
+    ReadPixels(tile, 0, line, row);
+    for (Argb& color : row) color = ToArgb(color ? dc.backColor : brush.color);
+  } else {
+    ReadBitmap(dc, *brush.pattern, 0, line, row);
+  }
   for (Argb& color : colors) color = row[static_cast<size_t>(wrap(x++ - dc.corner.x, tile.width))];
 }
 

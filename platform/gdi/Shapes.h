@@ -35,5 +35,9 @@ BOOL LineTo(HDC context, int x, int y);
 int FillRect(HDC context, const RECT* area, HBRUSH brush);
 // One pixel wide, inside the rectangle.
 int FrameRect(HDC context, const RECT* area, HBRUSH brush);
+inline constexpr UINT BDR_SUNKENOUTER = 2, BDR_RAISEDINNER = 4, EDGE_ETCHED = 6;
+inline constexpr UINT BF_TOP = 2, BF_RECT = 15;
+// Lines of light and shadow along the upper side or all around, each one pixel wide.
+BOOL DrawEdge(HDC context, RECT* area, UINT edge, UINT sides);
 // Turns over every second pixel of the frame; drawn twice, it is gone.
 BOOL DrawFocusRect(HDC context, const RECT* area);

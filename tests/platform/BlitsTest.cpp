@@ -100,6 +100,35 @@ TEST(TransparentBlt, LeavesOutOneColour) {
   EXPECT_FALSE(TransparentBlt(target, 0, 0, 3, 1, source, 0, 0, 2, 1, 0));
 }
 
+// Rows of all lengths, whatever the arithmetic takes at once.
+TEST(AlphaBlend, MixesAllPixelsAlike) {
+  constexpr int kWidth = 37;
+  for (int opacity : {0, 1, 100, 128, 254, 255}) {
+    Picture below(kWidth, 2), above(kWidth, 2), one(kWidth, 2);
+    for (int x = 0; x < kWidth; ++x) {
+      SetPixel(below, x, 0, RGB(x * 7, 255 - x, 128));
+      SetPixel(above, x, 0, RGB(255 - x * 5, x, 3));
+    }
+    BitBlt(one, 0, 0, kWidth, 2, below, 0, 0, SRCCOPY);
+    auto mixed = [&](COLORREF from, COLORREF to) {
+      auto mix = [&](int a, int b) { return (a * (255 - opacity) + b * opacity + 127) / 255; };
+      return RGB(mix(GetRValue(from), GetRValue(to)), mix(GetGValue(from), GetGValue(to)),
+                 mix(GetBValue(from), GetBValue(to)));
+    };
+    BLENDFUNCTION how = {AC_SRC_OVER, 0, static_cast<BYTE>(opacity), 0};
+    Picture result(kWidth, 2);
+    BitBlt(result, 0, 0, kWidth, 2, below, 0, 0, SRCCOPY);
+    EXPECT_TRUE(AlphaBlend(result, 1, 0, kWidth - 1, 1, above, 1, 0, kWidth - 1, 1, how));
+    EXPECT_TRUE(AlphaBlend(one, 1, 0, kWidth, 1, above, 4, 0, 1, 1, how));
+    for (int x = 0; x < kWidth; ++x) {
+      COLORREF from = GetPixel(below, x, 0);
+      EXPECT_EQ(GetPixel(result, x, 0), x ? mixed(from, GetPixel(above, x, 0)) : from) << opacity << " " << x;
+      EXPECT_EQ(GetPixel(one, x, 0), x ? mixed(from, GetPixel(above, 4, 0)) : from) << opacity << " " << x;
+    }
+    EXPECT_EQ(GetPixel(one, 5, 1), 0u) << "below the rectangle";
+  }
+}
+
 TEST(Brushes, RepeatPatterns) {
   const BYTE bits[] = {0x50, 0, 0xA0, 0};
   HBITMAP pattern = CreateBitmap(4, 2, 1, 1, bits);
@@ -111,6 +140,12 @@ TEST(Brushes, RepeatPatterns) {
   RECT area = {1, 0, 5, 3};
   FillRect(picture, &area, brush);
   EXPECT_EQ(picture.Rows(), (Rows{"..#.#", ".#.#.", "..#.#"}));
+  DeleteObject(brush);
+
+  // Hatched in a colour of its own.
+  brush = CreateHatchBrush(HS_FDIAGONAL, RGB(255, 255, 255));
+  FillRect(picture, &area, brush);
+  EXPECT_EQ(picture.Rows(), (Rows{".....", ".o...", "..o.."}));
   DeleteObject(brush);
 }
 

@@ -115,6 +115,26 @@ TEST(LoadImages, ReadsCursorsAndBitmaps) {
   EXPECT_EQ(LoadCursorW(nullptr, IDC_ARROW), arrow);
 }
 
+TEST(ImageLists, TakeStripsWithoutTheColourOfTheMask) {
+  Picture strip(5, 2), picture(2, 2);
+  for (int x : {1, 2}) SetPixel(strip, x, 0, RGB(255, 0, 0));
+  HIMAGELIST list = ImageList_Create(2, 2, ILC_COLORDDB | ILC_MASK, 1, 1);
+  EXPECT_EQ(ImageList_AddMasked(list, strip.Bitmap(), RGB(0, 0, 0)), 0);
+  EXPECT_EQ(ImageList_GetImageCount(list), 2) << "what is left over is no picture";
+  PatBlt(picture, 0, 0, 2, 2, WHITENESS);
+  ImageList_DrawEx(list, 1, picture, 0, 0, 0, 0, CLR_NONE, CLR_NONE, ILD_TRANSPARENT);
+  EXPECT_EQ(picture.Rows(), (Rows{"#o", "oo"}));
+
+  HICON icon = ImageList_GetIcon(list, 0, ILD_NORMAL);
+  DrawIconEx(picture, 0, 0, icon, 0, 0, 0, nullptr, DI_NORMAL);
+  EXPECT_EQ(picture.Rows(), (Rows{"##", "oo"}));
+  DestroyIcon(icon);
+  EXPECT_EQ(ImageList_GetIcon(list, 2, ILD_NORMAL), nullptr);
+  EXPECT_TRUE(ImageList_RemoveAll(list));
+  EXPECT_EQ(ImageList_GetImageCount(list), 0);
+  ImageList_Destroy(list);
+}
+
 TEST(ImageLists, DrawCopiesOfIcons) {
   HIMAGELIST list = ImageList_Create(2, 2, ILC_COLOR32 | ILC_MASK, 0, 1);
   HICON icon = LoadSpots();

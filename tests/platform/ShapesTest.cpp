@@ -128,6 +128,27 @@ TEST(Gradients, RunBetweenTheirColours) {
   EXPECT_EQ(grey(0, 0), 0);
   EXPECT_NEAR(grey(1, 0), (0x50 + 0xFF) / 2, 2);
   EXPECT_NE(graphics.FillRectangle(nullptr, area), Ok);
+
+  const TRIVERTEX corners[] = {{2, 0, 0x5000, 0, 0, 0}, {3, 8, 0x1000, 0, 0, 0}};
+  const GRADIENT_RECT rectangle = {0, 1}, outside = {0, 2};
+  EXPECT_TRUE(GradientFill(picture, corners, 2, &rectangle, 1, GRADIENT_FILL_RECT_V));
+  for (int y = 0; y < 8; ++y) EXPECT_EQ(grey(2, y), 0x50 - 8 * y) << y;
+  EXPECT_FALSE(GradientFill(picture, corners, 2, &outside, 1, GRADIENT_FILL_RECT_V));
+}
+
+TEST(Edges, AreLightAndShadow) {
+  // "." is shadow, "o" light; what isn't drawn stays "#".
+  auto draw = [](UINT edge, UINT sides) {
+    Picture picture(4, 4);
+    RECT all = {0, 0, 4, 4};
+    HBRUSH red = CreateSolidBrush(RGB(255, 0, 0));
+    FillRect(picture, &all, red);
+    DeleteObject(red);
+    EXPECT_TRUE(DrawEdge(picture, &all, edge, sides));
+    return picture.Rows();
+  };
+  EXPECT_EQ(draw(EDGE_ETCHED, BF_TOP), (Rows{"????", "oooo", "####", "####"}));
+  EXPECT_EQ(draw(BDR_SUNKENOUTER, BF_RECT), (Rows{"???o", "?##o", "?##o", "oooo"}));
 }
 
 }  // namespace
