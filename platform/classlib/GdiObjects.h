@@ -6,6 +6,7 @@
 #include "platform/gdi/Brushes.h"
 #include "platform/gdi/DeviceContexts.h"
 #include "platform/gdi/Fonts.h"
+#include "platform/gdi/ImageLists.h"
 #include "platform/window/Repaint.h"
 
 // Holds one GDI object and deletes it. Taking a new one deletes the old.
@@ -39,6 +40,26 @@ using CBitmap = GdiHolder<HBITMAP>;
 using CBrush = GdiHolder<HBRUSH>;
 using CPen = GdiHolder<HPEN>;
 using CFont = GdiHolder<HFONT>;
+
+// Small pictures of one size.
+class CImageList {
+ public:
+  CImageList() = default;
+  CImageList(int width, int height, UINT flags, int initial = 1, int grow = 1)
+      : m_list(ImageList_Create(width, height, flags, initial, grow)) {}
+  CImageList(CImageList&& other) noexcept : m_list(std::exchange(other.m_list, nullptr)) {}
+  CImageList& operator=(CImageList&& other) noexcept {
+    std::swap(m_list, other.m_list);
+    return *this;
+  }
+  ~CImageList() {
+    if (m_list) ImageList_Destroy(m_list);
+  }
+  operator HIMAGELIST() const { return m_list; }
+
+ private:
+  HIMAGELIST m_list = nullptr;
+};
 
 // Selects something for as long as it stands.
 class SelectedObject {

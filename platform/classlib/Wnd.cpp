@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "platform/classlib/Dialog.h"
+#include "platform/classlib/Menu.h"
 #include "platform/controls/OwnerDraw.h"
 #include "platform/dialog/ModalLoop.h"
 #include "platform/gdi/LoadImages.h"
@@ -162,7 +163,23 @@ LRESULT CWnd::WindowProc(UINT message, WPARAM wParam, LPARAM lParam) {
   return DefWindowProc(message, wParam, lParam);
 }
 
+// What nobody took of an owner's duties is the menu's own business.
+static bool AskMenu(UINT message, LPARAM lParam) {
+  auto* draw = reinterpret_cast<DRAWITEMSTRUCT*>(lParam);
+  auto* measure = reinterpret_cast<MEASUREITEMSTRUCT*>(lParam);
+  CMenu* menu = nullptr;
+  if (message == WM_DRAWITEM && draw->CtlType == ODT_MENU) {
+    menu = CMenu::FromHandlePermanent(reinterpret_cast<HMENU>(draw->hwndItem));
+    if (menu) menu->DrawItem(draw);
+  } else if (message == WM_MEASUREITEM && measure->CtlType == ODT_MENU) {
+    menu = CMenu::FromHandlePermanent(platform::GetMeasuredMenu());
+    if (menu) menu->MeasureItem(measure);
+  }
+  return menu != nullptr;
+}
+
 LRESULT CWnd::DefWindowProc(UINT message, WPARAM wParam, LPARAM lParam) {
+  if (AskMenu(message, lParam)) return TRUE;
   HWND asking = IsColorQuestion(message) ? reinterpret_cast<HWND>(lParam)
                 : message == WM_DRAWITEM ? reinterpret_cast<const DRAWITEMSTRUCT*>(lParam)->hwndItem
                                          : nullptr;
@@ -178,8 +195,11 @@ LRESULT CWnd::Default() { return DefWindowProc(g_current.message, g_current.wPar
 
 BOOL CWnd::OnCommand(WPARAM wParam, LPARAM lParam) {
   LRESULT result = 0;
+  const HWND self = m_hWnd;
   CWnd* child = FromHandlePermanent(reinterpret_cast<HWND>(lParam));
   if (child && child->OnChildNotify(WM_COMMAND, wParam, lParam, &result)) return TRUE;
+  // A button that shows a menu comes back only then, and this window may be gone.
+  if (FromHandlePermanent(self) != this) return TRUE;
   return CallMap(WM_COMMAND, HIWORD(wParam), LOWORD(wParam), wParam, lParam, result);
 }
 

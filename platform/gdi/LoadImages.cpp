@@ -129,13 +129,19 @@ HICON platform::LoadIconFrom(const ResourceFile& file, const char16_t* name, int
   return LoadPicture(file, name, false, size, size);
 }
 
+HBITMAP platform::ReadBitmapResource(std::span<const BYTE> bytes) {
+  auto packed = PackedBitmap::Read(ByteReader(bytes), 0);
+  return packed ? MakeSection(*packed) : nullptr;
+}
+
 HANDLE LoadImageW(HMODULE module, const char16_t* name, UINT kind, int width, int height, UINT flags) {
   if (width < 0 || height < 0 || width > 4096 || height > 4096) return Fail(ERROR_INVALID_PARAMETER, nullptr);
   auto file = ResourcesOf(module);
   if (!file) return nullptr;
   if (kind == IMAGE_BITMAP) {
-    auto packed = PackedBitmap::Read(ReadResource(*file, name, RT_BITMAP), 0);
-    return packed ? MakeSection(*packed) : nullptr;
+    const Resource* resource = file->Find(RT_BITMAP, name);
+    if (!resource) return Fail(ERROR_RESOURCE_NAME_NOT_FOUND, nullptr);
+    return ReadBitmapResource({resource->data, resource->size});
   }
   if (kind != IMAGE_ICON && kind != IMAGE_CURSOR) return Fail(ERROR_INVALID_PARAMETER, nullptr);
   int usual = flags & LR_DEFAULTSIZE ? MulDiv(32, ScreenDpi(), 96) : 0;

@@ -1,6 +1,8 @@
 // Bitmaps, icons and cursors from a module's resources.
 #pragma once
 
+#include <span>
+
 #include "platform/Types.h"
 
 inline const char16_t* const RT_CURSOR = MAKEINTRESOURCEW(1);
@@ -31,3 +33,10 @@ inline const char16_t* const IDC_HAND = MAKEINTRESOURCEW(32649);
 
 // These stay: destroying them does nothing.
 HCURSOR LoadCursorW(HMODULE module, const char16_t* name);
+
+namespace platform {
+
+// A bitmap in the form in which resources hold it. Null for a broken one.
+HBITMAP ReadBitmapResource(std::span<const BYTE> bytes);
+
+}  // namespace platform

@@ -28,6 +28,8 @@ struct CButtonST::Entries {
       OnReflectedMessage<&CButtonST::OnNoBrush>(WM_CTLCOLOR),
       OnMessage<&CButtonST::OnSetStyle>(BM_SETSTYLE),
       OnMessage<&CButtonST::OnMouseLeave>(WM_MOUSELEAVE),
+      OnMessage<&CButtonST::OnMenuChar>(WM_MENUCHAR),
+      OnMessage<&CButtonST::OnMeasureItem>(WM_MEASUREITEM),
       OnMessage<&CButtonST::OnSetCheck>(BM_SETCHECK),
       OnMessage<&CButtonST::OnGetCheck>(BM_GETCHECK),
   };
@@ -298,6 +300,8 @@ void CButtonST::Click() {
     m_nCheck = !m_nCheck;
     Invalidate();
     UpdateWindow(m_hWnd);
+  } else if (m_menuPopup) {
+    ShowMenu();
   } else if (!m_szLink.empty()) {
     SHELLEXECUTEINFOW request = {};
     request.cbSize = sizeof(request);

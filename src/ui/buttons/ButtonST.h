@@ -1,5 +1,6 @@
 // A push button that draws itself: a face, a frame, a picture and the caption, in colours for each state. It
-// can be flat and light up below the mouse, act as a check box, open a link and play sounds.
+// can be flat and light up below the mouse, act as a check box, drop down a menu, open a link and play
+// sounds.
 #pragma once
 
 #include <array>
@@ -8,6 +9,7 @@
 #include "platform/classlib/Controls.h"
 #include "platform/classlib/GdiObjects.h"
 #include "ui/buttons/ButtonPictures.h"
+#include "ui/menu/BCMenu.h"
 
 class CButtonST : public CButton {
  public:
@@ -55,6 +57,12 @@ class CButtonST : public CButton {
   void SetTransparentFill(COLORREF color);
 
   DWORD SetLink(const char16_t* link);
+  // A menu of the resources, whose first part drops down at a click; 0 takes it away. The owner gets its
+  // commands. The style is 1 for flat, else 0; a toolbar can lend its pictures, without their background.
+  DWORD LoadDropDownMenu(int menu, HWND owner, int style, int toolbar, SIZE image, COLORREF background,
+                         BOOL repaint = TRUE);
+  // Told before the menu shows, with the menu object as wParam.
+  DWORD SetMenuNotify(HWND window, UINT message, LPARAM parameter);
   DWORD SetCursorResource(int number, BOOL repaint = TRUE);
   // A file's name, or a resource of the module.
   DWORD SetSound(const char16_t* sound, HMODULE module, BOOL onClick, BOOL async);
@@ -130,8 +138,11 @@ class CButtonST : public CButton {
   LRESULT OnMouseLeave(WPARAM, LPARAM);
   LRESULT OnSetCheck(WPARAM check, LPARAM);
   LRESULT OnGetCheck(WPARAM, LPARAM) { return m_nCheck; }
+  LRESULT OnMenuChar(WPARAM letter, LPARAM menu);
+  LRESULT OnMeasureItem(WPARAM, LPARAM request);
   BOOL OnChildNotify(UINT message, WPARAM wParam, LPARAM lParam, LRESULT* result) override;
   void Click();
+  void ShowMenu();
 
   struct Sound {
     CString name;
@@ -148,7 +159,13 @@ class CButtonST : public CButton {
   int WhichImage(bool isPressed, bool hasSecond) const;
   CRect PlaceImage(bool hasCaption, const CRect& item, CRect& caption, bool isPressed, SIZE image) const;
 
-  HMENU m_menuPopup = nullptr;  // drops down below the button
+  BCMenu m_menuPopup;
+  HWND m_hMenuOwner = nullptr;
+  struct ButtonMenuNotify {
+    HWND hWnd = nullptr;
+    UINT nMessage = 0;
+    LPARAM lParam = 0;
+  } m_menuNotify;
   BOOL m_bMenuDisplayed = FALSE;
   COLORREF m_crTransparentFill = 0;
   BOOL m_bTransparentFill = FALSE;
