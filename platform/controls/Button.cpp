@@ -219,12 +219,10 @@ void Button::PaintMark(HDC context, const RECT& mark) {
             : m_isPressed ? kPressed.inside
                           : RGB(255, 255, 255));
   if (!isChecked) return;
-  auto spot = [&](double x, double y) { return Spot{mark.left + x * size, mark.top + y * size}; };
   if (IsRadio())
-    DrawStroke(context, {spot(0.5, 0.5)}, size * 0.42, RGB(255, 255, 255));
+    DrawStroke(context, {{mark.left + size / 2, mark.top + size / 2}}, size * 0.42, RGB(255, 255, 255));
   else
-    DrawStroke(context, {spot(0.25, 0.52), spot(0.43, 0.7), spot(0.76, 0.32)}, ScaledSize(1.5),
-               RGB(255, 255, 255));
+    DrawTick(context, mark, RGB(255, 255, 255));
 }
 
 // A thin line all around, interrupted by the text.

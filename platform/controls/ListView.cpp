@@ -1,6 +1,7 @@
 #include "platform/controls/ListView.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "platform/controls/DialogCodes.h"
 #include "platform/controls/ListViewControl.h"
@@ -53,6 +54,9 @@ LRESULT ListViewControl::Handle(UINT message, WPARAM wParam, LPARAM lParam) {
       return TRUE;
     }
     case LVM_GETITEMW: return ReadParts(*item);
+    case LVM_SORTITEMS:
+      Sort(reinterpret_cast<PFNLVCOMPARE>(lParam), static_cast<LPARAM>(wParam));
+      return TRUE;
     case LVM_GETITEMCOUNT: return Count();
     case LVM_DELETEITEM:
       if (!IsItem(wParam)) return FALSE;
@@ -95,14 +99,14 @@ LRESULT ListViewControl::Handle(UINT message, WPARAM wParam, LPARAM lParam) {
     case LVM_GETCOLUMNWIDTH: return wParam < m_columns.size() ? m_columns[wParam].width : 0;
     case LVM_SETCOLUMNWIDTH:
       if (wParam >= m_columns.size()) return FALSE;
-      SetColumnWidth(m_columns[wParam], static_cast<int16_t>(lParam));
+      SetColumnWidth(wParam, static_cast<int16_t>(lParam));
       return TRUE;
 
     case LVM_SETIMAGELIST: {
-      if (wParam != LVSIL_NORMAL) return 0;
-      HIMAGELIST old = m_images;
-      m_images = reinterpret_cast<HIMAGELIST>(lParam);
-      Repaint();
+      if (wParam != LVSIL_NORMAL && wParam != LVSIL_SMALL) return 0;
+      HIMAGELIST& images = wParam == LVSIL_SMALL ? m_smallImages : m_images;
+      HIMAGELIST old = std::exchange(images, reinterpret_cast<HIMAGELIST>(lParam));
+      Arrange();
       return reinterpret_cast<LRESULT>(old);
     }
     case LVM_SETICONSPACING: {
@@ -119,13 +123,16 @@ LRESULT ListViewControl::Handle(UINT message, WPARAM wParam, LPARAM lParam) {
     }
 
     case WM_LBUTTONDOWN:
-    case WM_LBUTTONDBLCLK: {
+    case WM_LBUTTONDBLCLK:
       SetFocus(m_window);
-      LVHITTESTINFO test = {{GET_X_LPARAM(lParam), GET_Y_LPARAM(lParam)}, 0, -1, 0};
-      Choose(HitTest(test), wParam & MK_CONTROL, wParam & MK_SHIFT);
+      Press({GET_X_LPARAM(lParam), GET_Y_LPARAM(lParam)}, message == WM_LBUTTONDBLCLK, wParam & MK_CONTROL,
+            wParam & MK_SHIFT);
       return 0;
-    }
     case WM_KEYDOWN:
+      if (wParam == VK_SPACE && HasChecks()) {
+        ToggleCheck(FindNext(-1, LVIS_FOCUSED));
+        return 0;
+      }
       if (int next = FollowKey(static_cast<int>(wParam)); next >= 0) {
         Choose(next, false, GetKeyState(VK_SHIFT) < 0);
         ShowItem(next);
@@ -140,7 +147,9 @@ LRESULT ListViewControl::Handle(UINT message, WPARAM wParam, LPARAM lParam) {
 int ListViewControl::Insert(const LVITEMW& request) {
   if (request.iItem < 0 || request.iSubItem != 0) return -1;
   int index = std::min(request.iItem, Count());
-  SetParts(*m_items.emplace(m_items.begin() + index), request);
+  Item& item = *m_items.emplace(m_items.begin() + index);
+  if (HasChecks()) item.state = INDEXTOSTATEIMAGEMASK(1);
+  SetParts(item, request);
   Arrange();
   if (request.mask & LVIF_STATE) SetState(index, request.state, request.stateMask);
   return index;
@@ -149,27 +158,54 @@ int ListViewControl::Insert(const LVITEMW& request) {
 void ListViewControl::SetParts(Item& item, const LVITEMW& request) {
   if ((request.mask & LVIF_TEXT) && request.iSubItem >= 0) {
     auto column = static_cast<size_t>(request.iSubItem);
-    if (item.texts.size() <= column) item.texts.resize(column + 1);
-    item.texts[column] = request.pszText ? request.pszText : u"";
+    if (request.pszText == LPSTR_TEXTCALLBACKW) {
+      item.isAskedFor = true;
+      if (column < item.texts.size()) item.texts.resize(column);
+    } else {
+      if (item.texts.size() <= column) item.texts.resize(column + 1);
+      item.texts[column] = request.pszText ? request.pszText : u"";
+    }
   }
   if (request.mask & LVIF_IMAGE) item.image = request.iImage;
   if (request.mask & LVIF_PARAM) item.data = request.lParam;
   Repaint();
 }
 
+// Whoever is asked may change the list.
+std::u16string ListViewControl::GetItemText(int index, int subItem) const {
+  if (index < 0 || index >= Count()) return {};
+  const Item& item = m_items[static_cast<size_t>(index)];
+  if (static_cast<size_t>(subItem) < item.texts.size()) return item.texts[static_cast<size_t>(subItem)];
+  if (!item.isAskedFor) return {};
+  char16_t text[1024] = {};
+  NMLVDISPINFOW request = {};
+  request.item = {LVIF_TEXT, index, subItem, 0, 0, text, std::size(text), 0, item.data};
+  Notify(LVN_GETDISPINFOW, request.hdr);
+  // A text of the listener's own may stand in place of the buffer.
+  return request.item.pszText ? request.item.pszText : u"";
+}
+
 bool ListViewControl::ReadParts(LVITEMW& request) const {
   if (request.iItem < 0 || request.iItem >= Count()) return false;
-  const Item& item = m_items[static_cast<size_t>(request.iItem)];
   if ((request.mask & LVIF_TEXT) && request.cchTextMax > 0) {
-    auto column = static_cast<size_t>(request.iSubItem);
-    std::u16string_view text = column < item.texts.size() ? item.texts[column] : std::u16string_view();
+    std::u16string text = GetItemText(request.iItem, request.iSubItem);
     size_t length = text.copy(request.pszText, static_cast<size_t>(request.cchTextMax) - 1);
     request.pszText[length] = 0;
+    if (request.iItem >= Count()) return false;
   }
+  const Item& item = m_items[static_cast<size_t>(request.iItem)];
   if (request.mask & LVIF_IMAGE) request.iImage = item.image;
   if (request.mask & LVIF_PARAM) request.lParam = item.data;
   if (request.mask & LVIF_STATE) request.state = item.state & request.stateMask;
   return true;
+}
+
+void ListViewControl::Sort(PFNLVCOMPARE compare, LPARAM data) {
+  if (!compare) return;
+  std::ranges::stable_sort(m_items,
+                           [=](const Item& a, const Item& b) { return compare(a.data, b.data, data) < 0; });
+  m_anchor = std::max(0, FindNext(-1, LVIS_FOCUSED));
+  Repaint();
 }
 
 int ListViewControl::FindNext(int after, UINT state) const {
@@ -182,14 +218,15 @@ int ListViewControl::InsertColumn(int index, const LVCOLUMNW& request) {
   if (index < 0) return -1;
   index = std::min(index, static_cast<int>(m_columns.size()));
   Column column = {request.mask & LVCF_TEXT ? request.pszText : u"",
-                   request.mask & LVCF_WIDTH ? request.cx : 0};
+                   request.mask & LVCF_WIDTH ? request.cx : 0,
+                   request.mask & LVCF_SUBITEM ? request.iSubItem : index};
   m_columns.insert(m_columns.begin() + index, std::move(column));
   Arrange();
   return index;
 }
 
 // The title must fit in, too.
-void ListViewControl::SetColumnWidth(Column& column, int width) {
+void ListViewControl::SetColumnWidth(size_t number, int width) {
   if (width == LVSCW_AUTOSIZE) {
     ClientContext context(m_window, m_font);
     auto measure = [&](const std::u16string& text) {
@@ -197,13 +234,13 @@ void ListViewControl::SetColumnWidth(Column& column, int width) {
       GetTextExtentPoint32W(context, text.c_str(), static_cast<int>(text.size()), &size);
       return static_cast<int>(size.cx);
     };
-    auto number = static_cast<size_t>(&column - m_columns.data());
-    width = measure(column.title);
-    for (const Item& item : m_items)
-      if (number < item.texts.size()) width = std::max(width, measure(item.texts[number]));
+    int lead = number == 0 ? GetTextStart() - Scaled(8) : 0;
+    width = measure(m_columns[number].title);
+    for (int i = 0; i < Count(); ++i)
+      width = std::max(width, lead + measure(GetItemText(i, m_columns[number].subItem)));
     width += 2 * Scaled(8);
   }
-  column.width = std::max(0, width);
+  m_columns[number].width = std::max(0, width);
   Arrange();
 }
 
@@ -247,6 +284,22 @@ void ListViewControl::Choose(int index, bool toggles, bool extends) {
   bool isOn =
       !toggles || !SendMessageW(m_window, LVM_GETITEMSTATE, static_cast<WPARAM>(index), LVIS_SELECTED);
   SetState(index, LVIS_FOCUSED | (isOn ? LVIS_SELECTED : 0), LVIS_FOCUSED | LVIS_SELECTED);
+}
+
+void ListViewControl::ToggleCheck(int index) {
+  if (index < 0 || index >= Count()) return;
+  bool isTicked = m_items[static_cast<size_t>(index)].state & INDEXTOSTATEIMAGEMASK(2);
+  ChangeState(index, INDEXTOSTATEIMAGEMASK(isTicked ? 1 : 2), LVIS_STATEIMAGEMASK);
+}
+
+// A check box changes once its row has the focus: whoever is told looks there.
+void ListViewControl::Press(POINT place, bool isDouble, bool toggles, bool extends) {
+  LVHITTESTINFO test = {place, 0, -1, 0};
+  int index = HitTest(test);
+  Choose(index, toggles, extends);
+  if (test.flags & LVHT_ONITEMSTATEICON) return ToggleCheck(index);
+  NMHDR header;
+  if (isDouble) Notify(NM_DBLCLK, header);
 }
 
 // The item that a key leads to; -1 for other keys, and where there is no way.

@@ -20,9 +20,21 @@ int ListViewControl::GetRowWidth() const {
 int ListViewControl::GetHeaderHeight() const { return IsReport() ? m_lineHeight + Scaled(10) : 0; }
 
 SIZE ListViewControl::GetCell() const {
-  return IsReport()
-             ? SIZE{std::max(GetRowWidth(), static_cast<int>(GetClient().right)), m_lineHeight + Scaled(6)}
-             : m_spacing;
+  if (!IsReport()) return m_spacing;
+  int width = 0, height = 0;
+  ImageList_GetIconSize(m_smallImages, &width, &height);
+  return {std::max(GetRowWidth(), static_cast<int>(GetClient().right)),
+          std::max(m_lineHeight, height) + Scaled(6)};
+}
+
+static int CheckSize() { return Scaled(13); }
+
+int ListViewControl::GetCheckEnd() const { return HasChecks() ? Scaled(8) + CheckSize() : 0; }
+
+int ListViewControl::GetTextStart() const {
+  int width = 0, height = 0;
+  ImageList_GetIconSize(m_smallImages, &width, &height);
+  return GetCheckEnd() + Scaled(8) + (width ? width + Scaled(6) : 0);
 }
 
 int ListViewControl::GetItemsPerRow() const {
@@ -51,7 +63,8 @@ int ListViewControl::HitTest(LVHITTESTINFO& test) const {
         test.pt.y >= place.bottom)
       continue;
     test.iItem = i;
-    test.flags = IsReport() ? LVHT_ONITEMLABEL : LVHT_ONITEMICON;
+    bool isOnCheck = HasChecks() && test.pt.x - place.left < GetCheckEnd() + Scaled(4);
+    test.flags = isOnCheck ? LVHT_ONITEMSTATEICON : IsReport() ? LVHT_ONITEMLABEL : LVHT_ONITEMICON;
     break;
   }
   return test.iItem;
@@ -140,7 +153,7 @@ void ListViewControl::PaintItem(HDC context, int index) const {
   SetTextColor(context, GetSysColor(!IsEnabled() ? COLOR_GRAYTEXT
                                     : isStrong   ? COLOR_HIGHLIGHTTEXT
                                                  : COLOR_WINDOWTEXT));
-  if (IsReport()) return PaintRow(context, item, place);
+  if (IsReport()) return PaintRow(context, index, place);
 
   int width = 0, height = 0;
   ImageList_GetIconSize(m_images, &width, &height);
@@ -151,11 +164,34 @@ void ListViewControl::PaintItem(HDC context, int index) const {
     DrawTextW(context, item.texts[0].c_str(), -1, &place, DT_CENTER | DT_WORDBREAK | DT_NOPREFIX);
 }
 
-void ListViewControl::PaintRow(HDC context, const Item& item, RECT row) const {
-  for (size_t i = 0; i < std::min(m_columns.size(), item.texts.size()); ++i) {
-    RECT cell = {row.left + Scaled(8), row.top, row.left + m_columns[i].width, row.bottom};
-    DrawTextW(context, item.texts[i].c_str(), -1, &cell, DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX);
-    row.left += m_columns[i].width;
+void ListViewControl::PaintRow(HDC context, int index, RECT row) const {
+  const Item& item = m_items[static_cast<size_t>(index)];
+  if (HasChecks()) {
+    int top = (row.top + row.bottom - CheckSize()) / 2, right = row.left + GetCheckEnd();
+    RECT box = {right - CheckSize(), top, right, top + CheckSize()};
+    bool isTicked = item.state & INDEXTOSTATEIMAGEMASK(2);
+    constexpr COLORREF kWhite = RGB(255, 255, 255);
+    COLORREF accent = GetSysColor(COLOR_HIGHLIGHT);
+    // White around the box keeps it apart from a row in the same colour.
+    bool isOnAccent = (item.state & LVIS_SELECTED) && HasFocus();
+    DrawPanel(context, box, ScaledSize(3),
+              isOnAccent ? kWhite
+              : isTicked ? accent
+                         : RGB(138, 138, 138),
+              isTicked ? accent : kWhite);
+    if (isTicked) DrawTick(context, box, kWhite);
+  }
+  int width = 0, height = 0;
+  if (ImageList_GetIconSize(m_smallImages, &width, &height) && item.image >= 0)
+    ImageList_DrawEx(m_smallImages, item.image, context, row.left + GetCheckEnd() + Scaled(8),
+                     (row.top + row.bottom - height) / 2, 0, 0, CLR_NONE, CLR_NONE, ILD_TRANSPARENT);
+  for (size_t i = 0; i < m_columns.size(); ++i) {
+    std::u16string text = GetItemText(index, m_columns[i].subItem);
+    if (i >= m_columns.size()) return;
+    int start = i == 0 ? GetTextStart() : Scaled(8), end = row.left + m_columns[i].width;
+    RECT cell = {row.left + start, row.top, end - Scaled(2), row.bottom};
+    DrawTextW(context, text.c_str(), -1, &cell, DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX);
+    row.left = end;
   }
 }
 

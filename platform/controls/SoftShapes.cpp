@@ -70,6 +70,12 @@ void DrawStroke(HDC context, std::initializer_list<Spot> spots, double width, CO
   });
 }
 
+void DrawTick(HDC context, const RECT& box, COLORREF color) {
+  double size = box.right - box.left;
+  auto spot = [&](double x, double y) { return Spot{box.left + x * size, box.top + y * size}; };
+  DrawStroke(context, {spot(0.25, 0.52), spot(0.43, 0.7), spot(0.76, 0.32)}, ScaledSize(1.5), color);
+}
+
 void DrawChevron(HDC context, Spot centre, COLORREF color) {
   double reach = ScaledSize(3.5), drop = reach / 2;
   DrawStroke(

@@ -20,6 +20,8 @@ void FillRound(HDC context, const RECT& area, double radius, COLORREF color);
 void DrawPanel(HDC context, const RECT& area, double radius, COLORREF line, COLORREF inside);
 // A line through all spots, with round ends and corners.
 void DrawStroke(HDC context, std::initializer_list<Spot> spots, double width, COLORREF color);
+// The mark of what is chosen, in a square.
+void DrawTick(HDC context, const RECT& box, COLORREF color);
 // The sign of something that opens downwards, around that spot.
 void DrawChevron(HDC context, Spot centre, COLORREF color);
 

@@ -55,6 +55,7 @@ void Static::Paint(HDC context) {
   if (!IsEnabled()) SetTextColor(context, GetSysColor(COLOR_GRAYTEXT));
   UINT format = DT_WORDBREAK | (kind == SS_CENTER ? DT_CENTER : kind == SS_RIGHT ? DT_RIGHT : DT_LEFT);
   if (GetStyle() & SS_NOPREFIX) format |= DT_NOPREFIX;
+  if (GetStyle() & SS_PATHELLIPSIS) format = DT_SINGLELINE | DT_NOPREFIX | DT_PATH_ELLIPSIS;
   DrawTextW(context, GetText().c_str(), -1, &area, format);
 }
 

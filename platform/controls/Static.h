@@ -12,6 +12,8 @@ inline constexpr DWORD SS_BLACKRECT = 0x04;
 inline constexpr DWORD SS_OWNERDRAW = 0x0D;
 inline constexpr DWORD SS_TYPEMASK = 0x1F;
 inline constexpr DWORD SS_NOPREFIX = 0x80;
+inline constexpr DWORD SS_PATHELLIPSIS =
+    0x8000;                                 // one line; dots stand for the middle of a path that is too long
 inline constexpr DWORD SS_NOTIFY = 0x0100;  // else the mouse sees what lies below
 
 inline constexpr UINT STM_SETICON = 0x0170;  // the icon stays the caller's; answers the old one

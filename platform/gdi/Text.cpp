@@ -21,6 +21,22 @@ static int TakePrefixes(std::u16string& text) {
   return underlined;
 }
 
+// As much of a path's start and of its end as fits.
+static std::u16string ShortenPath(const Font& font, const std::u16string& path, int width) {
+  if (TextLayout(font, path).GetWidth() <= width) return path;
+  size_t name = path.rfind(u'\\');
+  std::u16string end = name == path.npos ? path : path.substr(name), start = path.substr(0, name);
+  auto fits = [&](size_t length) {
+    return TextLayout(font, start.substr(0, length) + u"..." + end).GetWidth() <= width;
+  };
+  size_t length = 0, tooLong = name == path.npos ? 1 : start.size();
+  while (length + 1 < tooLong) {
+    size_t middle = (length + tooLong) / 2;
+    (fits(middle) ? length : tooLong) = middle;
+  }
+  return start.substr(0, length) + u"..." + end;
+}
+
 int DrawTextW(HDC context, const char16_t* text, int length, RECT* area, UINT format) {
   auto dc = FromHandle<DeviceContext>(context);
   if (!dc) return 0;
@@ -33,6 +49,7 @@ int DrawTextW(HDC context, const char16_t* text, int length, RECT* area, UINT fo
 
   std::shared_ptr<Font> font = dc->GetFont().object;
   int width = area->right - area->left, lineHeight = font->ascent + font->descent;
+  if (oneLine && format & DT_PATH_ELLIPSIS) shown = ShortenPath(*font, shown, width);
   TextLayout layout(*font, shown, !oneLine && format & DT_WORDBREAK ? std::max(width, 0) : -1);
   int height = shown.empty() ? 0 : layout.CountLines() * lineHeight;
   int top = area->top;

@@ -9,6 +9,7 @@
 #include "platform/gdi/Brushes.h"
 #include "platform/gdi/DeviceContexts.h"
 #include "platform/gdi/Shapes.h"
+#include "platform/text/Format.h"
 #include "platform/text/Unicode.h"
 #include "platform/window/Input.h"
 #include "platform/window/Messages.h"
@@ -83,6 +84,19 @@ class ListViewTest : public testing::Test {
       if ((change.uNewState ^ change.uOldState) & LVIS_SELECTED)
         s_log += std::to_string(change.lParam / 10) + (change.uNewState & LVIS_SELECTED ? "+ " : "- ");
     }
+    if (header.code == LVN_ITEMCHANGED) {
+      const auto& change = *reinterpret_cast<const NMLISTVIEW*>(lParam);
+      if ((change.uNewState ^ change.uOldState) & LVIS_STATEIMAGEMASK)
+        s_log += std::to_string(change.lParam / 10) +
+                 (change.uNewState & INDEXTOSTATEIMAGEMASK(2) ? " ticked " : " cleared ");
+    }
+    if (header.code == NM_DBLCLK) s_log += "double ";
+    if (header.code == LVN_GETDISPINFOW) {
+      const LVITEMW& item = reinterpret_cast<const NMLVDISPINFOW*>(lParam)->item;
+      EXPECT_EQ(item.pszText[0], 0);
+      _snwprintf(item.pszText, static_cast<size_t>(item.cchTextMax), u"text %d of %d", item.iSubItem,
+                 static_cast<int>(item.lParam));
+    }
     if (header.code == NM_CUSTOMDRAW && s_draws)
       return s_draws(reinterpret_cast<const NMLVCUSTOMDRAW*>(lParam)->nmcd);
     return 0;
@@ -137,7 +151,7 @@ TEST_F(ListViewTest, TellsOfEachChangeOfTheSelection) {
   Click(1);
   EXPECT_EQ(Told(), "1+ ");
   Click(1);
-  EXPECT_EQ(Told(), "");
+  EXPECT_EQ(Told(), "double ");
   Select(5);
   EXPECT_EQ(Told(), "1- 5+ ");
   m_desktop.PressKey(VK_DOWN);
@@ -198,6 +212,47 @@ TEST_F(ListViewTest, FitsColumnsToWhatIsInThem) {
   item = {LVIF_TEXT | LVIF_PARAM, 0, 1, 0, 0, read, 10, 0, 0};
   EXPECT_TRUE(SendMessageW(m_list, LVM_GETITEMW, 0, reinterpret_cast<LPARAM>(&item)));
   EXPECT_EQ(platform::Utf8(read), "C:\\home\\a");
+}
+
+TEST_F(ListViewTest, TicksTheBoxesOfItsRows) {
+  Make(LVS_REPORT | LVS_SINGLESEL, 320, 300, 0);
+  SendMessageW(m_list, LVM_SETEXTENDEDLISTVIEWSTYLE, 0, LVS_EX_CHECKBOXES);
+  for (int i = 0; i < 3; ++i) Insert(i, i * 10);
+  auto clickBox = [&](int row) { m_desktop.Click(m_list, {12, (Place(row).top + Place(row).bottom) / 2}); };
+  auto clickText = [&](int row) { m_desktop.Click(m_list, {90, (Place(row).top + Place(row).bottom) / 2}); };
+  clickBox(1);
+  EXPECT_EQ(Told(), "1+ 1 ticked ") << "with the focus already there";
+  EXPECT_EQ(SendMessageW(m_list, LVM_GETNEXTITEM, static_cast<WPARAM>(-1), LVNI_FOCUSED), 1);
+  clickBox(1);
+  EXPECT_EQ(Told(), "1 cleared ") << "the second click of two opens nothing";
+  m_desktop.PressKey(VK_SPACE);
+  EXPECT_EQ(Told(), "1 ticked ");
+  clickText(2);
+  clickText(2);
+  EXPECT_EQ(Told(), "1- 2+ double ");
+}
+
+TEST_F(ListViewTest, AsksForTextsAndSortsRows) {
+  Make(LVS_REPORT, 320, 300, 0);
+  char16_t title[] = u"";
+  LVCOLUMNW column = {LVCF_TEXT | LVCF_SUBITEM, 0, 0, title, 0, 3};
+  SendMessageW(m_list, LVM_INSERTCOLUMNW, 0, reinterpret_cast<LPARAM>(&column));
+  for (LPARAM data : {10, 30, 20}) {
+    LVITEMW item = {LVIF_TEXT | LVIF_PARAM, 0, 0, 0, 0, LPSTR_TEXTCALLBACKW, 0, 0, data};
+    SendMessageW(m_list, LVM_INSERTITEMW, 0, reinterpret_cast<LPARAM>(&item));
+  }
+  SendMessageW(m_list, LVM_SETCOLUMNWIDTH, 0, LVSCW_AUTOSIZE);
+  EXPECT_GT(SendMessageW(m_list, LVM_GETCOLUMNWIDTH, 0, 0), 60) << "what it is told counts";
+  PFNLVCOMPARE byData = [](LPARAM a, LPARAM b, LPARAM sign) { return static_cast<int>((a - b) * sign); };
+  SendMessageW(m_list, LVM_SORTITEMS, static_cast<WPARAM>(-1), reinterpret_cast<LPARAM>(byData));
+  std::string texts;
+  for (int i = 0; i < 3; ++i) {
+    char16_t text[40];
+    LVITEMW item = {LVIF_TEXT, i, 3, 0, 0, text, 40, 0, 0};
+    SendMessageW(m_list, LVM_GETITEMW, 0, reinterpret_cast<LPARAM>(&item));
+    texts += platform::Utf8(text) + ", ";
+  }
+  EXPECT_EQ(texts, "text 3 of 30, text 3 of 20, text 3 of 10, ");
 }
 
 TEST_F(ListViewTest, MayLoseItemsWhileItTellsOfThem) {

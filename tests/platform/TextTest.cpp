@@ -181,4 +181,17 @@ TEST_F(Text, DrawsOnEveryDepth) {
   }
 }
 
+TEST_F(Text, DotsStandForTheMiddleOfALongPath) {
+  auto width = [&](const char16_t* path, int room) {
+    RECT area = {0, 0, room, 20};
+    DrawTextW(m_dc, path, -1, &area, DT_SINGLELINE | DT_NOPREFIX | DT_PATH_ELLIPSIS | DT_CALCRECT);
+    return area.right;
+  };
+  EXPECT_EQ(width(u"C:\\a.jpg", 150), Measure(u"C:\\a.jpg").cx);
+  int shortened = width(u"C:\\home\\ann\\照片\\夏天的海边\\2024\\a.jpg", 150);
+  EXPECT_LE(shortened, 150);
+  EXPECT_GT(shortened, 130) << "all that fits is shown";
+  EXPECT_EQ(width(u"C:\\home\\a very long name.jpg", 20), Measure(u"...\\a very long name.jpg").cx);
+}
+
 }  // namespace
