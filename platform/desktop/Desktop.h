@@ -42,6 +42,8 @@ class Desktop {
   virtual void Close(HWND window) = 0;
   // The picture, which is kept until the next call, has changed there.
   virtual void Present(HWND window, std::shared_ptr<Bitmap> picture, const RECT& changed) = 0;
+  // Returns once the user can see what was presented: whoever works on may let nothing else through for long.
+  virtual void Finish(HWND) {}
   virtual void Activate(HWND window) = 0;
   virtual void SetCursor(HCURSOR cursor) = 0;
   virtual void MoveMouseTo(POINT screen) = 0;

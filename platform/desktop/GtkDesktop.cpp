@@ -98,6 +98,18 @@ void GtkDesktop::Present(HWND handle, std::shared_ptr<Bitmap> picture, const REC
   if (ScreenWindow* window = Find(handle)) window->Present(std::move(picture), changed);
 }
 
+// The screen makes room for a new window first, and draws at its own pace.
+void GtkDesktop::Finish(HWND handle) {
+  using namespace std::chrono_literals;
+  const Time end = std::chrono::steady_clock::now() + 100ms;
+  for (Time now; (now = std::chrono::steady_clock::now()) < end;) {
+    ScreenWindow* window = Find(handle);
+    if (!window || !window->IsWaitingToDraw()) break;
+    Wait(std::min(end, now + 5ms));
+  }
+  gdk_display_flush(gdk_display_get_default());
+}
+
 void GtkDesktop::Activate(HWND handle) {
   if (ScreenWindow* window = Find(handle)) gtk_window_present(window->GetWindow());
 }

@@ -19,6 +19,7 @@ class GtkDesktop : public Desktop {
   bool Show(HWND window, const WindowLook& look) override;
   void Close(HWND window) override;
   void Present(HWND window, std::shared_ptr<Bitmap> picture, const RECT& changed) override;
+  void Finish(HWND window) override;
   void Activate(HWND window) override;
   void SetCursor(HCURSOR cursor) override;
   void MoveMouseTo(POINT screen) override;

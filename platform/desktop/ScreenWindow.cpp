@@ -110,6 +110,7 @@ void ScreenWindow::Change(const WindowLook& look, GtkWindow* owner) {
 
 void ScreenWindow::Present(std::shared_ptr<Bitmap> picture, const RECT& changed) {
   m_picture = std::move(picture);
+  m_isOutdated = true;
   int scale = ScaleFactor();
   gtk_widget_queue_draw_area(m_area, changed.left / scale, changed.top / scale,
                              (changed.right - changed.left) / scale + 2,
@@ -118,6 +119,7 @@ void ScreenWindow::Present(std::shared_ptr<Bitmap> picture, const RECT& changed)
 
 bool ScreenWindow::OnDraw(cairo_t* context) {
   if (!m_picture) return true;
+  m_isOutdated = false;
   const Surface& surface = m_picture->surface;
   cairo_surface_t* picture = cairo_image_surface_create_for_data(
       surface.top, CAIRO_FORMAT_RGB24, surface.width, surface.height, static_cast<int>(surface.stride));

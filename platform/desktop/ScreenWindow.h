@@ -23,6 +23,7 @@ class ScreenWindow {
 
   void Change(const WindowLook& look, GtkWindow* owner);
   void Present(std::shared_ptr<Bitmap> picture, const RECT& changed);
+  bool IsWaitingToDraw() const { return m_isOutdated && m_look.isVisible && !m_look.isMinimized; }
   void SetCursor(GdkCursor* cursor);
   // All clicks come here, from anywhere on the screen, until the mouse is let go.
   void GrabMouse();
@@ -58,6 +59,7 @@ class ScreenWindow {
   GtkIMContext* m_typing;  // letters come from there: one may take several keys
   bool m_isComposing = false;
   std::shared_ptr<Bitmap> m_picture;
+  bool m_isOutdated = false;  // on the screen
 };
 
 }  // namespace platform

@@ -190,6 +190,8 @@ BOOL UpdateWindow(HWND handle) {
   if (!window) return FALSE;
   PaintNow(*window);
   PresentChanges();
+  // Changes of controls are seen with the loop's next turn.
+  if (window->IsTop() && window->isShown) GetDesktop()->Finish(handle);
   return TRUE;
 }
 

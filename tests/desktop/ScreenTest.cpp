@@ -5,10 +5,12 @@
 
 #include "platform/controls/Button.h"
 #include "platform/controls/ComboBox.h"
+#include "platform/controls/Static.h"
 #include "platform/dialog/Dialogs.h"
 #include "platform/dialog/MessageBox.h"
 #include "platform/text/Unicode.h"
 #include "platform/window/Messages.h"
+#include "platform/window/Repaint.h"
 #include "platform/window/SystemSettings.h"
 #include "platform/window/Windows.h"
 #include "tests/desktop/TestScreen.h"
@@ -128,6 +130,22 @@ TEST(OnScreen, DialogsHaveTheMouseAndTheKeyboard) {
     EXPECT_FALSE(
         CreateWindowExW(0, u"Owner", u"", WS_CAPTION, 0, 0, 9, 9, nullptr, nullptr, nullptr, nullptr));
   }).join();
+}
+
+// No loop turns in between: nothing else is to be seen while a module takes its time.
+TEST(OnScreen, UpdatedWindowsAreSeenWhileTheProgramWorksOn) {
+  constexpr DWORD kStyle = WS_POPUP | WS_CAPTION | WS_VISIBLE;
+  HWND window = CreateWindowExW(0, u"Static", u"", kStyle | SS_BLACKRECT, 200, 200, 300, 200, nullptr,
+                                nullptr, nullptr, nullptr);
+  POINT place = {50, 50};
+  ClientToScreen(window, &place);
+  UpdateWindow(window);
+  EXPECT_EQ(ScreenPixel(place), 0x000000u);
+  SetWindowLongPtrW(window, GWL_STYLE, kStyle);
+  InvalidateRect(window, nullptr, TRUE);
+  UpdateWindow(window);
+  EXPECT_EQ(ScreenPixel(place), 0xF0F0F0u);
+  DestroyWindow(window);
 }
 
 // A program with GTK windows of its own calls the module when its button is clicked.
