@@ -107,7 +107,17 @@ static void MoveInGroup(HWND dialog, HWND focused, bool isBack) {
   if (CodeOf(next) & DLGC_RADIOBUTTON) SendMessageW(next, BM_CLICK, 0, 0);
 }
 
+static void AskForHelp(HWND focused) {
+  HELPINFO info = {sizeof(info), HELPINFO_WINDOW, GetDlgCtrlID(focused), focused, 0, {0, 0}};
+  GetCursorPos(&info.MousePos);
+  SendMessageW(focused, WM_HELP, 0, reinterpret_cast<LPARAM>(&info));
+}
+
 static bool PressKey(HWND dialog, HWND focused, int key, MSG* message) {
+  if (key == VK_F1) return AskForHelp(focused), true;
+  if (key == VK_TAB && GetKeyState(VK_CONTROL) < 0 &&
+      SendMessageW(dialog, kTurnPage, GetKeyState(VK_SHIFT) < 0, 0))
+    return true;
   LRESULT code =
       SendMessageW(focused, WM_GETDLGCODE, static_cast<WPARAM>(key), reinterpret_cast<LPARAM>(message));
   if (code & DLGC_WANTALLKEYS) return false;

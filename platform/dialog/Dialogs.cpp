@@ -80,6 +80,18 @@ static void UseFont(DialogState& state, LOGFONTW font) {
   ReleaseDC(nullptr, screen);
 }
 
+static void UseUnits(DialogState& state, const DialogTemplate& source) {
+  if (source.font) return UseFont(state, *source.font);
+  LONG units = GetDialogBaseUnits();
+  state.units = {units & 0xFFFF, units >> 16};
+}
+
+SIZE platform::MeasureDialog(const DialogTemplate& source) {
+  DialogState state;
+  UseUnits(state, source);
+  return state.ToPixels(source.width, source.height);
+}
+
 // The names that numbers in templates stand for.
 static const char16_t* ClassName(const TemplateName& name) {
   static constexpr const char16_t* kStandard[] = {u"Button",  u"Edit",      u"Static",
@@ -130,12 +142,7 @@ static HWND CreateFrom(HINSTANCE module, std::span<const BYTE> bytes, HWND paren
   if (!source) return Fail(ERROR_INVALID_DATA, nullptr);
   RegisterDialogClass();
   auto state = std::make_shared<DialogState>();
-  if (source->font) {
-    UseFont(*state, *source->font);
-  } else {
-    LONG units = GetDialogBaseUnits();
-    state->units = {units & 0xFFFF, units >> 16};
-  }
+  UseUnits(*state, *source);
 
   DWORD style = source->style, exStyle = source->exStyle;
   if (style & DS_CONTROL) {
@@ -178,24 +185,31 @@ static HWND CreateFrom(HINSTANCE module, std::span<const BYTE> bytes, HWND paren
   return dialog;
 }
 
-// The module's templates come with their size; those in memory end where they say.
+// The module's templates come with their size.
 static std::span<const BYTE> FindTemplate(HINSTANCE module, const char16_t* name) {
   HRSRC resource = FindResourceW(module, name, RT_DIALOG);
   if (!resource) return {};
   return {static_cast<const BYTE*>(LockResource(LoadResource(module, resource))),
           SizeofResource(module, resource)};
 }
-static std::span<const BYTE> InMemory(const DLGTEMPLATE* dialog) {
-  return {reinterpret_cast<const BYTE*>(dialog), dialog ? size_t{PTRDIFF_MAX} : 0};
-}
 
 HWND CreateDialogParamW(HINSTANCE module, const char16_t* name, HWND parent, DLGPROC procedure,
                         LPARAM parameter) {
-  return CreateFrom(module, FindTemplate(module, name), parent, procedure, parameter, false);
+  HWND dialog = nullptr;
+  MessageQueue::Get().Run([&] {
+    dialog = CreateFrom(module, FindTemplate(module, name), parent, procedure, parameter, false);
+    return LRESULT{0};
+  });
+  return dialog;
 }
 
-static INT_PTR ShowAndWait(HINSTANCE module, std::span<const BYTE> bytes, HWND owner, DLGPROC procedure,
-                           LPARAM parameter) {
+HWND CreateDialogIndirectParamW(HINSTANCE module, const DLGTEMPLATE* dialog, HWND parent, DLGPROC procedure,
+                                LPARAM parameter) {
+  return CreateFrom(module, TemplateBytes(dialog), parent, procedure, parameter, false);
+}
+
+static INT_PTR ShowAndWaitHere(HINSTANCE module, std::span<const BYTE> bytes, HWND owner, DLGPROC procedure,
+                               LPARAM parameter) {
   owner = GetAncestor(owner, GA_ROOT);
   OwnerBlock block(owner);
   HWND dialog = CreateFrom(module, bytes, owner, procedure, parameter, true);
@@ -212,6 +226,19 @@ static INT_PTR ShowAndWait(HINSTANCE module, std::span<const BYTE> bytes, HWND o
   return state->result;
 }
 
+static INT_PTR ShowAndWait(HINSTANCE module, std::span<const BYTE> bytes, HWND owner, DLGPROC procedure,
+                           LPARAM parameter) {
+  INT_PTR result = -1;  // stays when the last window goes before the dialog can open
+  bool isFromElsewhere = !MessageQueue::Get().IsMyThread();
+  MessageQueue::Get().Run([&] {
+    // Another thread can't know what the user looks at.
+    if (!owner && isFromElsewhere) owner = GetActiveWindow();
+    result = ShowAndWaitHere(module, bytes, owner, procedure, parameter);
+    return LRESULT{0};
+  });
+  return result;
+}
+
 INT_PTR DialogBoxParamW(HINSTANCE module, const char16_t* name, HWND owner, DLGPROC procedure,
                         LPARAM parameter) {
   return ShowAndWait(module, FindTemplate(module, name), owner, procedure, parameter);
@@ -219,7 +246,7 @@ INT_PTR DialogBoxParamW(HINSTANCE module, const char16_t* name, HWND owner, DLGP
 
 INT_PTR DialogBoxIndirectParamW(HINSTANCE module, const DLGTEMPLATE* dialog, HWND owner, DLGPROC procedure,
                                 LPARAM parameter) {
-  return ShowAndWait(module, InMemory(dialog), owner, procedure, parameter);
+  return ShowAndWait(module, TemplateBytes(dialog), owner, procedure, parameter);
 }
 
 BOOL EndDialog(HWND dialog, INT_PTR result) {

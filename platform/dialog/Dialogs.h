@@ -22,8 +22,12 @@ inline constexpr UINT DM_GETDEFID = 0x0400;  // the number and DC_HASDEFID, or 0
 inline constexpr UINT DM_SETDEFID = 0x0401;
 inline constexpr WORD DC_HASDEFID = 0x534B;
 
+// Dialogs live on the windows' thread, whichever asks for them.
 HWND CreateDialogParamW(HINSTANCE module, const char16_t* name, HWND parent, DLGPROC procedure,
                         LPARAM parameter);
+// On the windows' thread only.
+HWND CreateDialogIndirectParamW(HINSTANCE module, const DLGTEMPLATE* dialog, HWND parent, DLGPROC procedure,
+                                LPARAM parameter);
 
 // Shows the dialog and waits for its end, while the owner can't be used. The result of EndDialog, or -1 when
 // there was no dialog to show.
@@ -34,6 +38,17 @@ INT_PTR DialogBoxIndirectParamW(HINSTANCE module, const DLGTEMPLATE* dialog, HWN
 BOOL EndDialog(HWND dialog, INT_PTR result);
 
 LRESULT DefDlgProcW(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam);
+
+// F1 brings this to the control that has the keyboard, with WM_HELP. Who doesn't want it hands it to what is
+// around.
+struct HELPINFO {
+  UINT cbSize;
+  int iContextType, iCtrlId;
+  HANDLE hItemHandle;  // the control
+  DWORD_PTR dwContextId;
+  POINT MousePos;
+};
+inline constexpr int HELPINFO_WINDOW = 1;
 
 // Takes the keys that move between controls or press a button, and hands everything else to its window. FALSE
 // for a message that isn't the dialog's. It may be any window with controls.

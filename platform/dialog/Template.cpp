@@ -1,6 +1,7 @@
 #include "platform/dialog/Template.h"
 
 #include <algorithm>
+#include <cstdint>
 
 #include "platform/ByteReader.h"
 
@@ -107,6 +108,10 @@ class Reader {
 };
 
 }  // namespace
+
+std::span<const BYTE> TemplateBytes(const DLGTEMPLATE* dialog) {
+  return {reinterpret_cast<const BYTE*>(dialog), dialog ? size_t{PTRDIFF_MAX} : 0};
+}
 
 std::optional<DialogTemplate> ReadDialogTemplate(std::span<const BYTE> bytes) { return Reader(bytes).Read(); }
 

@@ -8,6 +8,8 @@
 
 #include "platform/gdi/LogFont.h"
 
+struct DLGTEMPLATE;
+
 namespace platform {
 
 // A class, a title or a menu: a number, or a text.
@@ -31,6 +33,12 @@ struct DialogTemplate {
   std::optional<LOGFONTW> font;  // its height is in points
   std::vector<TemplateItem> items;
 };
+
+// A template in memory ends where it says.
+std::span<const BYTE> TemplateBytes(const DLGTEMPLATE* dialog);
+
+// In pixels, without a frame.
+SIZE MeasureDialog(const DialogTemplate& source);
 
 // Nothing for bytes that end before the template does.
 std::optional<DialogTemplate> ReadDialogTemplate(std::span<const BYTE> bytes);

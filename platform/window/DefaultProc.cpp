@@ -138,6 +138,7 @@ LRESULT DefWindowProcW(HWND handle, UINT message, WPARAM wParam, LPARAM lParam) 
       SetCursor(cursor ? cursor : LoadCursorW(nullptr, IDC_ARROW));
       return TRUE;
     }
+    case WM_HELP:
     case WM_MOUSEWHEEL:
       return window->IsTop() || !window->parent
                  ? 0

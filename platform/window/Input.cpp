@@ -64,7 +64,7 @@ void Activate(HWND window, int how) {
 }  // namespace
 
 HWND GetFocus() { return State().focus; }
-HWND GetActiveWindow() { return State().active; }
+HWND GetActiveWindow() { return MessageQueue::Get().IsMyThread() ? State().active : nullptr; }
 HWND GetCapture() { return State().capture; }
 
 HWND SetFocus(HWND handle) {

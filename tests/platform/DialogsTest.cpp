@@ -167,7 +167,7 @@ TEST_F(DialogsTest, KeepsTheOwnerDeafWhileItIsOpen) {
   DestroyWindow(owner);
 }
 
-TEST_F(DialogsTest, ShowsMessageBoxesFromAnyThread) {
+TEST_F(DialogsTest, ShowsBoxesAndDialogsFromAnyThread) {
   struct Case {
     UINT flags;
     int key, result;
@@ -181,24 +181,23 @@ TEST_F(DialogsTest, ShowsMessageBoxesFromAnyThread) {
 
   HWND window = CreateWindowExW(0, u"Static", u"", WS_POPUP | WS_VISIBLE, 0, 0, 80, 60, nullptr, nullptr,
                                 nullptr, nullptr);
-  int answer = 0;
+  std::vector<INT_PTR> answers;
   std::thread worker([&] {
-    answer = MessageBoxW(nullptr, u"?", u"", MB_OKCANCEL);
+    answers.push_back(MessageBoxW(nullptr, u"?", u"", MB_OKCANCEL));
+    answers.push_back(DialogBoxParamW(nullptr, MAKEINTRESOURCEW(kDialog), nullptr, Procedure,
+                                      reinterpret_cast<LPARAM>(u"")));
     PostMessageW(window, WM_CLOSE, 0, 0);
   });
   // The windows may be idle before the other thread has asked.
   std::function<void()> answerBox = [&] {
-    if (m_desktop.GetWindows().size() > 1) {
-      Keys({VK_RETURN});
-    } else {
-      m_desktop.WhenIdle(answerBox);
-    }
+    if (m_desktop.GetWindows().size() > 1) Keys({VK_RETURN});
+    if (IsWindow(window)) m_desktop.WhenIdle(answerBox);
   };
   m_desktop.WhenIdle(answerBox);
   MSG message;
   while (IsWindow(window) && GetMessageW(&message, nullptr, 0, 0) > 0) DispatchMessageW(&message);
   worker.join();
-  EXPECT_EQ(answer, IDOK);
+  EXPECT_EQ(answers, (std::vector<INT_PTR>{IDOK, 41}));
 }
 
 }  // namespace
