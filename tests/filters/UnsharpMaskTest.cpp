@@ -55,6 +55,18 @@ class UnsharpMaskTest : public ImagingTest {
   CDevelopParams develop;
 };
 
+// A blur that darkened them by a level would make the picture brighter, the more the stronger it is
+// sharpened.
+TEST_F(UnsharpMaskTest, EvenAreasStay) {
+  for (int format : {kFormatGrey8, kFormatGrey16, kFormat24, kFormat64}) {
+    CDIBHandle source = NewDIB(MakeShape(format, {300, 200}));
+    for (int y = 0; y < source->GetHeight(); ++y) std::memset(source->GetRow(y), 128, source->GetStride());
+    for (float radius : {0.7f, 4.f, 10.f, 60.f})
+      EXPECT_TRUE(SamePixels(RunWith({.m_nAmount = 450, .m_fRadius = radius}, source), source))
+          << format << ", radius " << radius;
+  }
+}
+
 TEST_F(UnsharpMaskTest, SamplesMoveAwayFromTheirSurroundings) {
   for (int format : {kFormatGrey8, kFormatGrey16, kFormat24, kFormat32, kFormat64}) {
     CDIBHandle source = MakePicture(format);
@@ -79,7 +91,7 @@ TEST_F(UnsharpMaskTest, SamplesMoveAwayFromTheirSurroundings) {
                                    source->GetBytesPerPixel());
         }
       }
-      CGaussianBlurParams blur({.m_fRadius = fields.m_fRadius});
+      CGaussianBlurParams blur({.m_fRadius = fields.m_fRadius, .m_bRoundGreys = true});
       CDIBHandle blurred = CGaussianBlur().Run(luma, &blur), sharp = NewDIB(plane);
       for (int y = 0; y < kSize.cy; ++y) {
         for (int x = 0; x < kSize.cx; ++x) {

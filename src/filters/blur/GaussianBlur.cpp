@@ -16,7 +16,8 @@ bool CGaussianBlur::Render(const CDIB& source, const CDIB& output, const CGaussi
   return BlurWithTent(source, output,
                       {.radius = std::min(radius, kLargestRadius),
                        .wholeWeights = params.m_bIntegerRadius,
-                       .renormalizeEdges = params.m_bRenormalizeEdges},
+                       .renormalizeEdges = params.m_bRenormalizeEdges,
+                       .roundGreys = params.m_bRoundGreys},
                       params);
 }
 

@@ -8,6 +8,7 @@ struct GaussianBlurFields {
   Real<float> m_fRadius = 30;       // no image below 0
   bool m_bIntegerRadius = false;    // a tent of whole weights, which is exact
   bool m_bRenormalizeEdges = true;  // else the edge's pixels go on beyond it
+  bool m_bRoundGreys = false;       // else they are cut off, and even areas lose a level or two
 
   bool operator==(const GaussianBlurFields&) const = default;
 };

@@ -46,7 +46,8 @@ class Passes {
         m_output(output),
         m_progress(progress),
         m_tent(MakeTent<Sum>(blur)),
-        m_renormalize(blur.renormalizeEdges) {}
+        m_renormalize(blur.renormalizeEdges),
+        m_roundGreys(blur.roundGreys) {}
 
   bool Run() { return BlurColumns() && BlurRows(); }
 
@@ -56,7 +57,8 @@ class Passes {
 
   // How a sum becomes a sample; images in strips cut off what others round.
   Rounding GetRounding(bool inRows) const {
-    if (std::is_same_v<Sum, double> || kChannels == 1) return Rounding::kDivided;
+    if (std::is_same_v<Sum, double>) return Rounding::kDivided;
+    if (kChannels == 1) return m_roundGreys ? Rounding::kNearest : Rounding::kDivided;
     if (!m_source.IsStriped() && !m_output.IsStriped()) return Rounding::kNearest;
     return inRows ? Rounding::kDivided : Rounding::kDown;
   }
@@ -134,7 +136,7 @@ class Passes {
   const CDIB& m_output;
   const Progress& m_progress;
   const Tent<Sum> m_tent;
-  const bool m_renormalize;
+  const bool m_renormalize, m_roundGreys;
 };
 
 }  // namespace

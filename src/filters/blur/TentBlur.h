@@ -10,6 +10,7 @@ struct TentBlur {
   float radius = 0;               // finite, from 0
   bool wholeWeights = false;      // the tent ends at a whole pixel, and the sums are exact
   bool renormalizeEdges = false;  // weights beyond the edge are left out; else the edge's pixels go on there
+  bool roundGreys = false;        // else their values are cut off
 };
 
 // Fills the output, an image of the source's shape: down the columns first, then along the rows. False when
