@@ -27,10 +27,10 @@ double Median(std::vector<double>& times) {
 
 void Compare(const Work& work) {
   constexpr size_t kRounds = 9;
-  constexpr double kEnough = 2;  // seconds
+  constexpr double kEnough = 2, kTooLong = 10;  // seconds
 
   std::vector<double> ours, theirs;
-  for (double spent = 0; ours.size() < kRounds || spent < kEnough;) {
+  for (double spent = 0; spent < kEnough || (ours.size() < kRounds && spent < kTooLong);) {
     spent += ours.emplace_back(Time(work.ours));
     if (work.theirs) spent += theirs.emplace_back(Time(work.theirs));
   }

@@ -1,4 +1,5 @@
-// Effects that painters know, on a picture of 6 megapixels at 24 bits. Both sides make a new picture.
+// Effects that painters and photographers know, on a picture of 6 megapixels at 24 bits. Both sides make a
+// new picture.
 #include <magick/MagickCore.h>
 
 #include <cmath>
@@ -6,6 +7,7 @@
 
 #include "bench/Compare.h"
 #include "filters/artistic/OilPaint.h"
+#include "filters/blur/PathBlurs.h"
 #include "imaging/core/DIBFactory.h"
 #include "platform/threads/ThreadPool.h"
 
@@ -33,17 +35,26 @@ int main() {
     for (int threads : {1, static_cast<int>(std::thread::hardware_concurrency())}) {
       platform::SetMaxWorkers(threads);
       SetMagickResourceLimit(ThreadResource, threads);
-      bench::Compare({.name = "oil paint, radius 6, " + std::to_string(threads) +
-                              (threads == 1 ? " thread" : " threads"),
-                      .amount = 6,
-                      .unit = "MP/s",
-                      .ours =
-                          [&] {
-                            COilPaintParams params({.m_nRadius = 6, .m_nSaturation = 0});
-                            COilPaint().Run(source, &params);
-                          },
-                      .peer = "ImageMagick",
-                      .theirs = [&] { DestroyImage(OilPaintImage(from, 6, exception)); }});
+      const std::string suffix = threads == 1 ? ", 1 thread" : ", " + std::to_string(threads) + " threads";
+      auto compare = [&](const char* name, const std::function<void()>& ours,
+                         const std::function<Image*()>& theirs) {
+        bench::Compare({.name = name + suffix,
+                        .amount = 6,
+                        .unit = "MP/s",
+                        .ours = ours,
+                        .peer = "ImageMagick",
+                        .theirs = [&] { DestroyImage(theirs()); }});
+      };
+      compare(
+          "oil paint, radius 6",
+          [&] {
+            COilPaintParams params({.m_nRadius = 6, .m_nSaturation = 0});
+            COilPaint().Run(source, &params);
+          },
+          [&] { return OilPaintImage(from, 6, exception); });
+      compare(
+          "radial blur, 45 degrees", [&] { CRadialBlur().Run(source); },
+          [&] { return RotationalBlurImage(from, 45, exception); });
     }
     DestroyImage(from);
     DestroyExceptionInfo(exception);
