@@ -4,17 +4,11 @@
 #include "filters/artistic/ScatteredTiles.h"
 #include "filters/artistic/Weave.h"
 #include "imaging/core/Pixels.h"
-#include "tests/imaging/ImagingTest.h"
+#include "tests/filters/FilterTest.h"
 
 namespace {
 
 class ArtisticTest : public ImagingTest {};
-
-template <class Filter>
-CDIBHandle Make(const CDIBHandle& source, typename Filter::ParamsClass::FieldsRecord fields) {
-  typename Filter::ParamsClass params(fields);
-  return Filter().Run(source, &params);
-}
 
 // ---- ribbons, with counters that run along ----
 

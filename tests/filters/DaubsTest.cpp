@@ -5,17 +5,11 @@
 #include "filters/artistic/Pixelate.h"
 #include "imaging/core/Pixels.h"
 #include "imaging/processing/RandomSequence.h"
-#include "tests/imaging/ImagingTest.h"
+#include "tests/filters/FilterTest.h"
 
 namespace {
 
 class DaubsTest : public ImagingTest {};
-
-template <class Filter>
-CDIBHandle Make(const CDIBHandle& source, typename Filter::ParamsClass::FieldsRecord fields) {
-  typename Filter::ParamsClass params(fields);
-  return Filter().Run(source, &params);
-}
 
 Bgr24 GetAverage(const CDIB& source, const std::vector<POINT>& points) {
   int sums[3] = {}, count = static_cast<int>(points.size());

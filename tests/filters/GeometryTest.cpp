@@ -9,7 +9,7 @@
 #include "filters/geometry/FreeAngleRotate.h"
 #include "filters/geometry/GeometrySampler.h"
 #include "filters/geometry/PerspectiveCorrection.h"
-#include "tests/imaging/ImagingTest.h"
+#include "tests/filters/FilterTest.h"
 
 namespace {
 
@@ -17,12 +17,6 @@ class GeometryTest : public ImagingTest {};
 
 constexpr double kNoNumber = std::numeric_limits<double>::quiet_NaN();
 constexpr double kInfinite = std::numeric_limits<double>::infinity();
-
-template <class Filter>
-CDIBHandle Make(const CDIBHandle& source, typename Filter::ParamsClass::FieldsRecord fields) {
-  typename Filter::ParamsClass params(fields);
-  return Filter().Run(source, &params);
-}
 
 CDIBHandle CutOut(const CDIBHandle& picture, RECT part) {
   DIBShape shape = picture->GetShape();

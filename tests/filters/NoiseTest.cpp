@@ -8,17 +8,11 @@
 #include "filters/artistic/PerlinNoise.h"
 #include "imaging/core/Pixels.h"
 #include "layers/BlendModes.h"
-#include "tests/imaging/ImagingTest.h"
+#include "tests/filters/FilterTest.h"
 
 namespace {
 
 class NoiseTest : public ImagingTest {};
-
-template <class Filter>
-CDIBHandle Make(const CDIBHandle& source, typename Filter::ParamsClass::FieldsRecord fields) {
-  typename Filter::ParamsClass params(fields);
-  return Filter().Run(source, &params);
-}
 
 CDIBHandle MakeFlat(SIZE size, Bgr24 color) {
   CDIBHandle flat = NewDIB({.width = size.cx, .height = size.cy});

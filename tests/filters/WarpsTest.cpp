@@ -4,17 +4,11 @@
 
 #include "filters/artistic/AntialiasAroundCircle.h"
 #include "imaging/core/Pixels.h"
-#include "tests/imaging/ImagingTest.h"
+#include "tests/filters/FilterTest.h"
 
 namespace {
 
 class WarpsTest : public ImagingTest {};
-
-template <class Filter>
-CDIBHandle Make(const CDIBHandle& source, typename Filter::ParamsClass::FieldsRecord fields) {
-  typename Filter::ParamsClass params(fields);
-  return Filter().Run(source, &params);
-}
 
 Bgr24 At(const CDIBHandle& picture, int x, int y) { return PixelRow<Bgr24>(*picture, y)[x]; }
 
