@@ -36,7 +36,7 @@ class ShellAllocator : public IMalloc {
 
 HRESULT platform::LastErrorAsResult() {
   DWORD error = GetLastError();
-  return error ? static_cast<HRESULT>(0x80070000 | (error & 0xFFFF)) : E_FAIL;
+  return error ? HRESULT_FROM_WIN32(error) : E_FAIL;
 }
 
 char16_t* platform::NewShellText(std::u16string_view text) {

@@ -2,6 +2,8 @@
 // class.
 #pragma once
 
+#include <utility>
+
 #include "platform/Errors.h"
 #include "platform/Types.h"
 
@@ -47,14 +49,21 @@ class ComPtr {
  public:
   ComPtr() = default;
   explicit ComPtr(T* object) : m_object(object) {}  // takes the caller's reference over
+  ComPtr(const ComPtr& other) : m_object(other.m_object) {
+    if (m_object) m_object->AddRef();
+  }
   ComPtr(ComPtr&& other) noexcept : m_object(other.Detach()) {}
-  ComPtr& operator=(ComPtr&& other) noexcept {
-    T* object = other.Detach();
-    Reset();
-    m_object = object;
+  ComPtr& operator=(ComPtr other) noexcept {
+    std::swap(m_object, other.m_object);
     return *this;
   }
   ~ComPtr() { Reset(); }
+
+  // A reference of its own to an object that the caller keeps.
+  static ComPtr Share(T* object) {
+    if (object) object->AddRef();
+    return ComPtr(object);
+  }
 
   T* operator->() const { return m_object; }
   T* Get() const { return m_object; }

@@ -15,6 +15,15 @@ HRESULT LastErrorAsResult();
 // A copy in shell memory, or null.
 char16_t* NewShellText(std::u16string_view text);
 
+// Whether an object with this interface answers for the identifier: its own or, where it names the interface
+// that it extends as Base, that one's.
+template <class Interface>
+constexpr bool AnswersFor(const GUID& iid) {
+  if (iid == Interface::kIid) return true;
+  if constexpr (requires { typename Interface::Base; }) return AnswersFor<typename Interface::Base>(iid);
+  return false;
+}
+
 // A component with these interfaces, the first of which stands for its identity. It starts with one
 // reference.
 template <class First, class... Others>
@@ -23,8 +32,8 @@ class ComObject : public First, public Others... {
   HRESULT QueryInterface(const GUID& iid, void** object) override {
     if (!object) return E_POINTER;
     *object = nullptr;
-    if (iid == IID_IUnknown || iid == First::kIid) *object = static_cast<First*>(this);
-    ((iid == Others::kIid ? void(*object = static_cast<Others*>(this)) : void()), ...);
+    if (iid == IID_IUnknown || AnswersFor<First>(iid)) *object = static_cast<First*>(this);
+    ((AnswersFor<Others>(iid) ? void(*object = static_cast<Others*>(this)) : void()), ...);
     if (!*object) return E_NOINTERFACE;
     AddRef();
     return S_OK;

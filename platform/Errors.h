@@ -67,6 +67,11 @@ inline constexpr HRESULT STRSAFE_E_INSUFFICIENT_BUFFER = static_cast<HRESULT>(0x
 inline constexpr bool SUCCEEDED(HRESULT result) { return result >= 0; }
 inline constexpr bool FAILED(HRESULT result) { return result < 0; }
 
+// An error as a failure; 0 stays S_OK.
+inline constexpr HRESULT HRESULT_FROM_WIN32(DWORD error) {
+  return error ? static_cast<HRESULT>(0x80070000 | (error & 0xFFFF)) : S_OK;
+}
+
 namespace platform {
 
 // The platform's number for an errno value.

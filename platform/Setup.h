@@ -2,7 +2,9 @@
 #pragma once
 
 #include <functional>
+#include <optional>
 #include <string>
+#include <vector>
 
 #include "platform/Types.h"
 
@@ -46,6 +48,20 @@ void SetScreenDepth(int bitsPerPixel);
 // The dots per inch that the screen reports; 96 until set. With 0 there is no screen: its context can't be
 // had.
 void SetScreenDpi(int dpi);
+
+// What there is to draw pictures with.
+struct GraphicsAdapter {
+  std::u16string name;
+  size_t memory = 0;
+  bool has16Bits = true;  // in each channel of a bitmap
+};
+struct GraphicsSetup {
+  std::string library = "libEGL.so.1";  // the driver's; counts until the first device is asked for
+  // In place of the machine's graphics cards. The software rasteriser draws for them.
+  std::optional<std::vector<GraphicsAdapter>> adapters;
+  size_t memory = 0;  // what the software rasteriser may use; 0 for half of the machine's
+};
+void SetGraphics(GraphicsSetup setup);
 
 // How long a server may take to let us in, and how long it may then stay silent, or take to say all of its
 // answer; a minute and two until set.

@@ -1,6 +1,8 @@
 // The base of all filters, and the one way to run them: CImageFilter::Run.
 #pragma once
 
+#include <functional>
+#include <memory>
 #include <string>
 #include <vector>
 
@@ -14,6 +16,14 @@ enum FilterAlphaMode : int {
   kAlphaSeparate = 2,  // filtered by itself, as a grey image
   kAlphaOpaque = 3,
 };
+
+namespace platform {
+template <class T>
+class ComPtr;
+}
+struct ID2D1Bitmap1;
+struct ID2D1Effect;
+class CDirect2DContextWrapper;
 
 class CAngledLines;
 class CCloudParams;
@@ -37,6 +47,12 @@ class CImageFilter {
   // it fails, the parameters are another filter's, or the callback stops it. One object serves one run at a
   // time.
   CDIBHandle Run(const CDIBHandle& source, const CFilterParams* params);
+
+  // Draws the image through an effect of the graphics device: with 32 bits, empty when it fails. The function
+  // gets the drawing context and the image as a bitmap, and answers the effect with everything set.
+  using D2DEffectMaker = std::function<platform::ComPtr<ID2D1Effect>(
+      const std::shared_ptr<CDirect2DContextWrapper>& wrapper, const platform::ComPtr<ID2D1Bitmap1>& source)>;
+  static CDIBHandle ApplyD2DEffectToDIB(const CDIBHandle& source, const D2DEffectMaker& makeEffect);
 
   // Runs with one thread, two and so on, and writes the times to the debugger.
   CDIBHandle BenchmarkThreads(const CDIBHandle& source, const CFilterParams* params);

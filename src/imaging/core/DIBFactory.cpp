@@ -94,7 +94,7 @@ CDIBHandle CDIBFactory::GetDIB(int width, int height, int bits, int colors, cons
 }
 
 CDIBHandle CDIBFactory::GetDIB(const DIBShape& shape, BYTE* memory, DWORD userFlags) {
-  return Make(shape, {.bits = memory, .mayStrip = m_allowStrips}, userFlags);
+  return Make(shape, {.bits = memory, .mayStrip = MayStrip()}, userFlags);
 }
 
 CDIBHandle CDIBFactory::GetGreyDIB(int width, int height, BYTE* memory) {

@@ -75,6 +75,20 @@ class CDIBFactory {
   // Whether images of 48 bits and more may live in strips when one block can't be had. Off until set.
   void SetAllowStrips(bool allow) { m_allowStrips = allow; }
 
+  // While anybody holds one of these, no image is made in strips.
+  class WholeImages {
+   public:
+    explicit WholeImages(CDIBFactoryHandle factory) : m_factory(std::move(factory)) {
+      ++m_factory->m_wholeImages;
+    }
+    ~WholeImages() { --m_factory->m_wholeImages; }
+    WholeImages(const WholeImages&) = delete;
+    WholeImages& operator=(const WholeImages&) = delete;
+
+   private:
+    CDIBFactoryHandle m_factory;
+  };
+
   bool HasAllocationFailed() const;
   void ClearAllocationFailed();
   void Report() const;
@@ -90,6 +104,7 @@ class CDIBFactory {
     bool mayStrip = false;
   };
 
+  bool MayStrip() const { return m_allowStrips && !m_wholeImages; }
   CDIBHandle Make(const DIBShape& shape, const Memory& memory, DWORD userFlags);
   CDIBHandle MakeForHeader(BITMAPINFOHEADER* header, BYTE* memory, bool owned);
   CDIBHandle FindOnMemory(const void* memory, const DIBShape& shape) const;
@@ -116,6 +131,7 @@ class CDIBFactory {
   std::atomic<bool> m_allocationFailed = false;
   std::map<const void*, std::vector<Block*>> m_memory;  // the image that brought the memory comes first
   std::atomic<bool> m_allowStrips = false;
+  std::atomic<int> m_wholeImages = 0;  // who wants them
 
   friend CDIBHandle MakeDIBContiguous(const CDIBHandle& source);
 };

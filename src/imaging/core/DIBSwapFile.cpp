@@ -72,6 +72,6 @@ bool CDIB::ReadDIBFromDisk(const std::u16string& path, bool allowStrips, bool us
 CDIBHandle CDIBFactory::ReadDIBFromDisk(const std::u16string& path, bool useStrips) {
   return Answer([&] {
     std::unique_ptr<CDIB> dib(new CDIB);
-    return dib->ReadDIBFromDisk(path, m_allowStrips, useStrips) ? Register(std::move(dib)) : CDIBHandle();
+    return dib->ReadDIBFromDisk(path, MayStrip(), useStrips) ? Register(std::move(dib)) : CDIBHandle();
   });
 }

@@ -1,0 +1,140 @@
+// The factory of all drawing, its devices and their contexts.
+#include <algorithm>
+
+#include "platform/graphics/Adapters.h"
+#include "platform/graphics/EffectGraph.h"
+#include "platform/graphics/Effects.h"
+#include "platform/graphics/GraphicsBitmap.h"
+
+namespace platform {
+namespace {
+
+class DeviceContext : public ComObject<ID2D1DeviceContext> {
+ public:
+  DeviceContext(const AdapterInfo& adapter, std::shared_ptr<EffectClasses> classes)
+      : m_home{*adapter.device, std::move(classes)}, m_has16Bits(adapter.has16Bits) {}
+
+  void SetUnitMode(D2D1_UNIT_MODE) override {}  // every size is in pixels as it is
+  uint32_t GetMaximumBitmapSize() const override { return m_home.device.GetMaxSize(); }
+  BOOL IsBufferPrecisionSupported(D2D1_BUFFER_PRECISION precision) const override {
+    return precision != D2D1_BUFFER_PRECISION_16BPC_UNORM || m_has16Bits;
+  }
+
+  HRESULT CreateBitmap(D2D1_SIZE_U size, const void* pixels, uint32_t pitch,
+                       const D2D1_BITMAP_PROPERTIES1* properties, ID2D1Bitmap1** bitmap) override {
+    *bitmap = nullptr;
+    return Answer([&] {
+      ComPtr<GraphicsBitmap> made(new GraphicsBitmap(m_home.device, size, *properties));
+      if (pixels) Check(made->CopyFromMemory(nullptr, pixels, pitch));
+      *bitmap = made.Detach();
+    });
+  }
+
+  HRESULT CreateEffect(const GUID& effectId, ID2D1Effect** effect) override {
+    *effect = nullptr;
+    return Answer([&] { *effect = new Effect(m_home, effectId); });
+  }
+
+  void BeginDraw() override {}
+  HRESULT EndDraw(D2D1_TAG*, D2D1_TAG*) override { return std::exchange(m_result, S_OK); }
+  HRESULT Flush(D2D1_TAG*, D2D1_TAG*) override { return m_result; }
+
+  void SetTarget(ID2D1Image* image) override {
+    auto* bitmap = dynamic_cast<GraphicsBitmap*>(image);
+    m_target = bitmap ? bitmap->GetTexture() : nullptr;
+    m_isBlank = false;
+    if (image && !m_target) Keep(E_INVALIDARG);
+  }
+
+  void Clear(const D2D1_COLOR_F* color) override {
+    D2D1_COLOR_F c = color ? *color : D2D1_COLOR_F{};
+    Keep(Answer([&] {
+      m_home.device.Clear(GetTarget(), {c.r * c.a, c.g * c.a, c.b * c.a, c.a});
+      m_isBlank = c.a == 0;
+    }));
+  }
+
+  void DrawImage(ID2D1Image* image, const D2D1_POINT_2F* offset, const D2D1_RECT_F* part,
+                 D2D1_INTERPOLATION_MODE, D2D1_COMPOSITE_MODE) override {
+    Keep(Answer([&] {
+      if (!image || offset || part) throw GraphicsError{E_INVALIDARG};
+      DrawImageOn(m_home.device, image, GetTarget(), std::exchange(m_isBlank, false));
+    }));
+  }
+
+ private:
+  const Texture& GetTarget() const {
+    if (!m_target) throw GraphicsError{E_FAIL};
+    return *m_target;
+  }
+  void Keep(HRESULT result) {
+    if (SUCCEEDED(m_result)) m_result = result;
+  }
+
+  EffectHome m_home;
+  bool m_has16Bits;
+  TextureRef m_target;
+  bool m_isBlank = false;  // transparent all over
+  HRESULT m_result = S_OK;
+};
+
+class Device : public ComObject<ID2D1Device> {
+ public:
+  Device(AdapterInfo adapter, std::shared_ptr<EffectClasses> classes)
+      : m_adapter(std::move(adapter)), m_classes(std::move(classes)) {}
+
+  HRESULT CreateDeviceContext(D2D1_DEVICE_CONTEXT_OPTIONS, ID2D1DeviceContext** context) override {
+    *context = new DeviceContext(m_adapter, m_classes);
+    return S_OK;
+  }
+
+ private:
+  AdapterInfo m_adapter;
+  std::shared_ptr<EffectClasses> m_classes;
+};
+
+// Where the text names the property; properties are numbered in that order.
+size_t FindProperty(std::u16string_view xml, const char16_t* name) {
+  return xml.find(u"name='" + std::u16string(name) + u"'");
+}
+
+class Factory : public ComObject<ID2D1Factory1> {
+ public:
+  HRESULT CreateDevice(IDXGIDevice* dxgiDevice, ID2D1Device** device) override {
+    *device = nullptr;
+    auto* own = dynamic_cast<GraphicsDevice*>(dxgiDevice);
+    if (!own) return E_INVALIDARG;
+    *device = new Device(own->GetInfo(), m_classes);
+    return S_OK;
+  }
+
+  HRESULT RegisterEffectFromString(const GUID& effectId, const char16_t* xml,
+                                   const D2D1_PROPERTY_BINDING* bindings, uint32_t bindingCount,
+                                   HRESULT (*create)(IUnknown** effect)) override {
+    if (!xml || !create) return E_INVALIDARG;
+    return Answer([&] {
+      std::u16string_view text = xml;
+      EffectClass effect = {.properties = {bindings, bindings + bindingCount}, .create = create};
+      constexpr std::u16string_view kInput = u"<Input ";
+      for (size_t at = 0; (at = text.find(kInput, at)) != text.npos; at += kInput.size()) ++effect.inputs;
+      for (auto& property : effect.properties) {
+        if (FindProperty(text, property.propertyName) == text.npos) throw GraphicsError{E_INVALIDARG};
+      }
+      std::sort(effect.properties.begin(), effect.properties.end(), [&](auto& a, auto& b) {
+        return FindProperty(text, a.propertyName) < FindProperty(text, b.propertyName);
+      });
+      m_classes->Register(effectId, std::move(effect));
+    });
+  }
+
+ private:
+  std::shared_ptr<EffectClasses> m_classes = std::make_shared<EffectClasses>();
+};
+
+}  // namespace
+}  // namespace platform
+
+HRESULT D2D1CreateFactory(D2D1_FACTORY_TYPE, const GUID& iid, const D2D1_FACTORY_OPTIONS*, void** factory) {
+  platform::ComPtr<platform::Factory> made(new platform::Factory);
+  return made->QueryInterface(iid, factory);
+}

@@ -1,0 +1,176 @@
+// Drawing pictures on a graphics device, through effects. Row 0 of a bitmap is the first row in memory, and
+// all places and sizes are pixels.
+#pragma once
+
+#include "platform/graphics/Direct3D.h"
+
+enum DXGI_FORMAT : UINT {
+  DXGI_FORMAT_UNKNOWN = 0,
+  DXGI_FORMAT_R16G16B16A16_UNORM = 11,
+  DXGI_FORMAT_A8_UNORM = 65,
+  DXGI_FORMAT_B8G8R8A8_UNORM = 87,
+};
+enum D2D1_ALPHA_MODE : UINT { D2D1_ALPHA_MODE_PREMULTIPLIED = 1 };
+struct D2D1_PIXEL_FORMAT {
+  DXGI_FORMAT format;
+  D2D1_ALPHA_MODE alphaMode;
+};
+
+struct D2D1_SIZE_U {
+  uint32_t width, height;
+  bool operator==(const D2D1_SIZE_U&) const = default;
+};
+struct D2D1_SIZE_F {
+  float width, height;
+};
+struct D2D1_POINT_2U {
+  uint32_t x, y;
+};
+struct D2D1_POINT_2F {
+  float x, y;
+};
+struct D2D1_RECT_U {
+  uint32_t left, top, right, bottom;
+};
+struct D2D1_RECT_F {
+  float left, top, right, bottom;
+};
+using D2D1_RECT_L = RECT;
+struct D2D1_COLOR_F {
+  float r, g, b, a;
+};
+
+enum D2D1_BITMAP_OPTIONS : UINT {
+  D2D1_BITMAP_OPTIONS_NONE = 0,
+  D2D1_BITMAP_OPTIONS_TARGET = 1,
+  D2D1_BITMAP_OPTIONS_CANNOT_DRAW = 2,
+  D2D1_BITMAP_OPTIONS_CPU_READ = 4,
+};
+constexpr D2D1_BITMAP_OPTIONS operator|(D2D1_BITMAP_OPTIONS a, D2D1_BITMAP_OPTIONS b) {
+  return static_cast<D2D1_BITMAP_OPTIONS>(static_cast<UINT>(a) | static_cast<UINT>(b));
+}
+struct ID2D1ColorContext;
+struct D2D1_BITMAP_PROPERTIES1 {
+  D2D1_PIXEL_FORMAT pixelFormat;
+  float dpiX, dpiY;  // 0 counts as 96, so that sizes are pixels
+  D2D1_BITMAP_OPTIONS bitmapOptions;
+  ID2D1ColorContext* colorContext;
+};
+enum D2D1_MAP_OPTIONS : UINT { D2D1_MAP_OPTIONS_READ = 1 };
+struct D2D1_MAPPED_RECT {
+  uint32_t pitch;
+  BYTE* bits;
+};
+
+// What can be drawn: a bitmap, or what comes out of an effect.
+struct ID2D1Image : IUnknown {
+  static constexpr GUID kIid{0x2C90E5D2, 0x7F18, 0x4B6A, {0x8D, 0x35, 0x61, 0x1A, 0xE9, 0x04, 0x20, 0x01}};
+};
+
+struct ID2D1Bitmap1 : ID2D1Image {
+  using Base = ID2D1Image;
+  static constexpr GUID kIid{0x2C90E5D2, 0x7F18, 0x4B6A, {0x8D, 0x35, 0x61, 0x1A, 0xE9, 0x04, 0x20, 0x02}};
+  virtual D2D1_SIZE_F GetSize() const = 0;
+  virtual D2D1_PIXEL_FORMAT GetPixelFormat() const = 0;
+  virtual D2D1_BITMAP_OPTIONS GetOptions() const = 0;
+  // No rectangle stands for the whole bitmap.
+  virtual HRESULT CopyFromMemory(const D2D1_RECT_U* to, const void* pixels, uint32_t pitch) = 0;
+  // Both have the same format. No point stands for 0, 0.
+  virtual HRESULT CopyFromBitmap(const D2D1_POINT_2U* to, ID2D1Bitmap1* source, const D2D1_RECT_U* from) = 0;
+  // For bitmaps that the processor may read; the rows are there until Unmap.
+  virtual HRESULT Map(D2D1_MAP_OPTIONS options, D2D1_MAPPED_RECT* mapped) = 0;
+  virtual HRESULT Unmap() = 0;
+};
+
+enum D2D1_PROPERTY_TYPE : UINT { D2D1_PROPERTY_TYPE_UNKNOWN = 0 };
+
+// Effects know their properties by number, in the order of their registration.
+struct ID2D1Effect : IUnknown {
+  static constexpr GUID kIid{0x2C90E5D2, 0x7F18, 0x4B6A, {0x8D, 0x35, 0x61, 0x1A, 0xE9, 0x04, 0x20, 0x03}};
+  virtual HRESULT SetValue(uint32_t index, D2D1_PROPERTY_TYPE type, const BYTE* data, uint32_t size) = 0;
+  virtual HRESULT GetValue(uint32_t index, D2D1_PROPERTY_TYPE type, BYTE* data, uint32_t size) const = 0;
+  // An input without an image counts as an empty picture.
+  virtual void SetInput(uint32_t index, ID2D1Image* image, BOOL invalidate = TRUE) = 0;
+  virtual void GetOutput(ID2D1Image** image) const = 0;
+
+  template <class T>
+  HRESULT SetValue(uint32_t index, const T& value) {
+    return SetValue(index, D2D1_PROPERTY_TYPE_UNKNOWN, reinterpret_cast<const BYTE*>(&value), sizeof(T));
+  }
+  template <class T>
+  HRESULT GetValue(uint32_t index, T* value) const {
+    return GetValue(index, D2D1_PROPERTY_TYPE_UNKNOWN, reinterpret_cast<BYTE*>(value), sizeof(T));
+  }
+};
+
+enum D2D1_UNIT_MODE : UINT { D2D1_UNIT_MODE_PIXELS = 1 };
+enum D2D1_BUFFER_PRECISION : UINT {
+  D2D1_BUFFER_PRECISION_8BPC_UNORM = 1,
+  D2D1_BUFFER_PRECISION_16BPC_UNORM = 3,
+  D2D1_BUFFER_PRECISION_32BPC_FLOAT = 5,
+};
+enum D2D1_INTERPOLATION_MODE : UINT { D2D1_INTERPOLATION_MODE_LINEAR = 1 };
+enum D2D1_COMPOSITE_MODE : UINT { D2D1_COMPOSITE_MODE_SOURCE_OVER = 0 };
+using D2D1_TAG = uint64_t;
+
+// Draws at once. The first failure of a drawing is kept: Flush answers it, and EndDraw answers and clears it.
+struct ID2D1DeviceContext : IUnknown {
+  static constexpr GUID kIid{0x2C90E5D2, 0x7F18, 0x4B6A, {0x8D, 0x35, 0x61, 0x1A, 0xE9, 0x04, 0x20, 0x04}};
+  virtual void SetUnitMode(D2D1_UNIT_MODE mode) = 0;
+  virtual uint32_t GetMaximumBitmapSize() const = 0;
+  virtual BOOL IsBufferPrecisionSupported(D2D1_BUFFER_PRECISION precision) const = 0;
+  // Without pixels the contents are undefined. E_OUTOFMEMORY when the device has no room.
+  virtual HRESULT CreateBitmap(D2D1_SIZE_U size, const void* pixels, uint32_t pitch,
+                               const D2D1_BITMAP_PROPERTIES1* properties, ID2D1Bitmap1** bitmap) = 0;
+  virtual HRESULT CreateEffect(const GUID& effectId, ID2D1Effect** effect) = 0;
+
+  virtual void BeginDraw() = 0;
+  virtual HRESULT EndDraw(D2D1_TAG* tag1 = nullptr, D2D1_TAG* tag2 = nullptr) = 0;
+  virtual HRESULT Flush(D2D1_TAG* tag1 = nullptr, D2D1_TAG* tag2 = nullptr) = 0;
+  // Any bitmap but those that the processor reads; null for none.
+  virtual void SetTarget(ID2D1Image* image) = 0;
+  virtual void Clear(const D2D1_COLOR_F* color = nullptr) = 0;  // null: transparent black
+  // Callers draw whole images where they lie, so both places are null.
+  virtual void DrawImage(ID2D1Image* image, const D2D1_POINT_2F* offset = nullptr,
+                         const D2D1_RECT_F* part = nullptr,
+                         D2D1_INTERPOLATION_MODE interpolation = D2D1_INTERPOLATION_MODE_LINEAR,
+                         D2D1_COMPOSITE_MODE mode = D2D1_COMPOSITE_MODE_SOURCE_OVER) = 0;
+};
+
+enum D2D1_DEVICE_CONTEXT_OPTIONS : UINT { D2D1_DEVICE_CONTEXT_OPTIONS_NONE = 0 };
+struct ID2D1Device : IUnknown {
+  static constexpr GUID kIid{0x2C90E5D2, 0x7F18, 0x4B6A, {0x8D, 0x35, 0x61, 0x1A, 0xE9, 0x04, 0x20, 0x05}};
+  virtual HRESULT CreateDeviceContext(D2D1_DEVICE_CONTEXT_OPTIONS options, ID2D1DeviceContext** context) = 0;
+};
+
+struct D2D1_PROPERTY_BINDING;
+struct ID2D1Factory1 : IUnknown {
+  static constexpr GUID kIid{0x2C90E5D2, 0x7F18, 0x4B6A, {0x8D, 0x35, 0x61, 0x1A, 0xE9, 0x04, 0x20, 0x06}};
+  virtual HRESULT CreateDevice(IDXGIDevice* dxgiDevice, ID2D1Device** device) = 0;
+  // The text tells the inputs and the order of the properties; its ranges and defaults only describe them.
+  // Registering again replaces what was there.
+  virtual HRESULT RegisterEffectFromString(const GUID& effectId, const char16_t* xml,
+                                           const D2D1_PROPERTY_BINDING* bindings, uint32_t bindingCount,
+                                           HRESULT (*create)(IUnknown** effect)) = 0;
+};
+
+enum D2D1_FACTORY_TYPE : UINT { D2D1_FACTORY_TYPE_MULTI_THREADED = 1 };
+enum D2D1_DEBUG_LEVEL : UINT { D2D1_DEBUG_LEVEL_NONE = 0 };
+struct D2D1_FACTORY_OPTIONS {
+  D2D1_DEBUG_LEVEL debugLevel;
+};
+HRESULT D2D1CreateFactory(D2D1_FACTORY_TYPE type, const GUID& iid, const D2D1_FACTORY_OPTIONS* options,
+                          void** factory);
+
+// Blurs its one input.
+inline constexpr GUID CLSID_D2D1GaussianBlur{
+    0x1FEB6D69, 0x2FE6, 0x4AC9, {0x8C, 0x58, 0x1D, 0x7F, 0x93, 0xE7, 0xA6, 0xA5}};
+enum D2D1_GAUSSIANBLUR_PROP : UINT {
+  D2D1_GAUSSIANBLUR_PROP_STANDARD_DEVIATION = 0,  // in pixels
+  D2D1_GAUSSIANBLUR_PROP_OPTIMIZATION = 1,        // kept, but every blur is drawn alike
+  D2D1_GAUSSIANBLUR_PROP_BORDER_MODE = 2,
+};
+enum D2D1_BORDER_MODE : UINT {
+  D2D1_BORDER_MODE_SOFT = 0,  // until set; the layer draws hard borders only
+  D2D1_BORDER_MODE_HARD = 1,  // the result is as large as the input, whose pixels are mirrored at the edge
+};

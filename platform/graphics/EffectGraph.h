@@ -1,0 +1,11 @@
+// Draws an image with all the effects behind it.
+#pragma once
+
+#include "platform/graphics/GlDevice.h"
+
+namespace platform {
+
+// At 0, 0 of the target; what is there shows through unless the target is blank.
+void DrawImageOn(GlDevice& device, ID2D1Image* image, const Texture& target, bool isBlank);
+
+}  // namespace platform

@@ -1,0 +1,129 @@
+// A device that draws: textures, shaders, and the one way in which both come together. How the driver is
+// spoken to stays in GlDevice.cpp.
+#pragma once
+
+#include <map>
+#include <memory>
+#include <span>
+#include <string>
+#include <vector>
+
+#include "platform/graphics/Direct2D.h"
+#include "platform/graphics/GlContexts.h"
+
+namespace platform {
+
+// How everything below tells of failure; the callers of the layer get the number.
+struct GraphicsError {
+  HRESULT result;
+};
+inline void Check(HRESULT result) {
+  if (FAILED(result)) throw GraphicsError{result};
+}
+
+// What a texture holds. Whatever it is, shaders see red, green, blue and alpha.
+enum class TexelKind { Alpha8, Bgra8, Rgba8, Rgba16, Float1, Float4 };
+size_t BytesOf(TexelKind kind);
+
+class GlDevice;
+
+class Texture {
+ public:
+  Texture(GlDevice& device, D2D1_SIZE_U size, TexelKind kind, unsigned name)
+      : m_device(device), m_size(size), m_kind(kind), m_name(name) {}
+  ~Texture();
+  Texture(const Texture&) = delete;
+  Texture& operator=(const Texture&) = delete;
+
+  D2D1_SIZE_U GetSize() const { return m_size; }
+  TexelKind GetKind() const { return m_kind; }
+  size_t GetBytes() const { return BytesOf(m_kind) * m_size.width * m_size.height; }
+
+ private:
+  friend class GlDevice;
+
+  GlDevice& m_device;
+  D2D1_SIZE_U m_size;
+  TexelKind m_kind;
+  unsigned m_name;
+};
+using TextureRef = std::shared_ptr<Texture>;
+
+// A picture somewhere in the plane on which all pictures of a drawing lie.
+struct PlacedTexture {
+  const Texture* texture;
+  POINT corner;  // where its first pixel lies
+};
+
+class Shader;
+
+struct GlDrawing {
+  const Shader* shader;
+  std::span<const PlacedTexture> inputs;  // at most kMaxInputs together with the tables behind them
+  std::span<const BYTE> constants;
+  RECT frame;  // all that the shader's picture covers; `area` is what is drawn of it
+  RECT area;
+  PlacedTexture target;
+  bool isBlended = false;  // over what is there
+};
+
+class GlDevice {
+ public:
+  static constexpr size_t kMaxInputs = 8;
+
+  // The devices of this machine, for the life of the process. Null without a software rasteriser.
+  static GlDevice* GetSoftware();
+  static std::vector<GlDevice*> GetHardware();
+
+  explicit GlDevice(const GlContext& context);
+
+  const std::string& GetName() const { return m_name; }
+  size_t GetMemory() const { return m_memory; }  // 0 where the driver doesn't tell
+  uint32_t GetMaxSize() const { return m_maxSize; }
+
+  // Each of these may be called from any thread.
+
+  // The contents are undefined: textures that nobody holds any more are used again.
+  TextureRef NewTexture(D2D1_SIZE_U size, TexelKind kind);
+  // Rows of the texture's own pixels, `pitch` bytes apart. The area lies inside.
+  void Write(const Texture& texture, const RECT& area, const void* pixels, size_t pitch);
+  void Read(const Texture& texture, const RECT& area, void* pixels, size_t pitch);
+  void Clear(const Texture& texture, const D2D1_COLOR_F& color);
+
+  // A text that defines `vec4 Draw()`; what it can use stands in ShaderText.h. The same text is compiled
+  // once.
+  std::shared_ptr<const Shader> Compile(std::string_view text);
+  void Draw(const GlDrawing& drawing);
+
+  // Held over several calls, it keeps others from coming between.
+  class Scope : public GlScope {
+   public:
+    explicit Scope(GlDevice& device);
+  };
+
+ private:
+  friend class Texture;
+
+  void GiveBack(const Texture& texture);
+  bool DropIdle(size_t keptBytes, size_t keptCount);
+  void SetTarget(const Texture& texture);
+
+  GlContext m_context;
+  std::string m_name;
+  size_t m_memory = 0;
+  size_t m_limit = 0;  // what all textures may take; 0: the driver knows
+  uint32_t m_maxSize = 0;
+
+  struct Idle {
+    unsigned name;
+    D2D1_SIZE_U size;
+    TexelKind kind;
+    size_t bytes;
+  };
+  std::vector<Idle> m_idle;  // the oldest first
+  size_t m_bytes = 0;        // of all textures, idle ones too
+  unsigned m_framebuffer = 0, m_constants = 0;
+  std::map<std::string, std::shared_ptr<const Shader>, std::less<>> m_shaders;
+};
+
+}  // namespace platform

@@ -1,0 +1,65 @@
+// What stands before and behind each shader's own text.
+#pragma once
+
+namespace platform {
+
+// A picture is read where it ends as if its last pixels went on for ever. Colours are premultiplied.
+inline constexpr char kShaderHead[] = R"(#version 330 core
+uniform sampler2D Pictures[8];
+uniform ivec4 Places[8];  // the first pixel, and the distance to the last one
+uniform ivec2 Corner;
+uniform int Order;
+uniform vec4 Frame;  // left, top, right and bottom of the whole picture that is drawn
+out vec4 Result;
+
+// The pixel that is drawn, and its centre.
+#define Here (ivec2(gl_FragCoord.xy) + Corner)
+#define Position (gl_FragCoord.xy + vec2(Corner))
+
+// Input i at the pixel that is drawn, or some pixels away from there.
+#define InputAt(i, away) texelFetch(Pictures[i], clamp(Here + (away) - Places[i].xy, ivec2(0), Places[i].zw), 0)
+#define Input(i) InputAt(i, ivec2(0))
+
+// Table i at a place from 0, 0 (its first value) to 1, 1 (its last), interpolated.
+vec4 Lookup(sampler2D table, vec2 place) {
+  vec2 size = vec2(textureSize(table, 0));
+  return texture(table, (clamp(place, 0.0, 1.0) * (size - 1.0) + 0.5) / size);
+}
+#define Table(i, place) Lookup(Pictures[i], place)
+
+vec4 Straight(vec4 color) { return color.a > 0.0 ? vec4(color.rgb / color.a, color.a) : vec4(0.0); }
+vec4 Premultiplied(vec4 color) { return vec4(clamp(color.rgb, 0.0, 1.0) * color.a, color.a); }
+
+float Luma(vec3 color) { return dot(color, vec3(0.2126, 0.7152, 0.0722)); }
+
+// Hue, saturation and lightness, each from 0 to 1.
+vec3 ToHSL(vec3 c) {
+  float high = max(c.r, max(c.g, c.b)), low = min(c.r, min(c.g, c.b)), range = high - low, sum = high + low;
+  if (range <= 0.0) return vec3(0.0, 0.0, sum * 0.5);
+  float hue = c.r == high ? (c.g - c.b) / range : c.g == high ? 2.0 + (c.b - c.r) / range : 4.0 + (c.r - c.g) / range;
+  return vec3(fract(hue / 6.0), range / (sum <= 1.0 ? sum : 2.0 - sum), sum * 0.5);
+}
+vec3 FromHSL(vec3 hsl) {
+  float reach = hsl.y * min(hsl.z, 1.0 - hsl.z);
+  vec3 place = fract(hsl.x + vec3(0.0, 2.0, 1.0) / 3.0) * 6.0;
+  return hsl.z + reach * clamp(abs(place - 3.0) - 1.0, 0.0, 1.0) * 2.0 - reach;
+}
+#line 1
+)";
+
+// Bytes lie as blue, green, red, alpha, and masks are alpha alone.
+inline constexpr char kShaderTail[] = R"(
+void main() {
+  vec4 color = Draw();
+  Result = Order == 0 ? color : Order == 1 ? color.bgra : color.aaaa;
+}
+)";
+
+inline constexpr char kVertexShader[] = R"(#version 330 core
+void main() { gl_Position = vec4(gl_VertexID == 1 ? 3.0 : -1.0, gl_VertexID == 2 ? 3.0 : -1.0, 0.0, 1.0); }
+)";
+
+// Shows its input as it is.
+inline constexpr char kCopyShader[] = "vec4 Draw() { return Input(0); }";
+
+}  // namespace platform

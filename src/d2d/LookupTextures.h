@@ -1,0 +1,23 @@
+// Tables that shaders look values up in: rows one after the other, interpolated between, and continued beyond
+// their ends. A texture that is there already gets the new values; it keeps its size. Failures are reported.
+#pragma once
+
+#include <functional>
+
+#include "platform/graphics/CustomEffects.h"
+
+using ResourceTextureRef = platform::ComPtr<ID2D1ResourceTexture>;
+
+// One float for each place, four floats, and four bytes.
+HRESULT CreateOrUpdateResourceTextureLUT2D1(ID2D1EffectContext* context, uint32_t width, uint32_t height,
+                                            const void* data, ResourceTextureRef& texture);
+HRESULT CreateOrUpdateResourceTextureLUT2D4(ID2D1EffectContext* context, uint32_t width, uint32_t height,
+                                            const void* data, ResourceTextureRef& texture);
+HRESULT CreateOrUpdateResourceTextureLUT2D4Variant(ID2D1EffectContext* context, uint32_t width,
+                                                   uint32_t height, const void* data,
+                                                   ResourceTextureRef& texture);
+
+// The function's values for x and y from 0 to 1; y is 0 in a table of one row.
+HRESULT CreateResourceTextureLUT2DFromFunction(ID2D1EffectContext* context, uint32_t width, uint32_t height,
+                                               const std::function<float(float x, float y)>& function,
+                                               ResourceTextureRef& texture);
