@@ -55,9 +55,11 @@ TEST(StartOrder, HoldsAndIsReversedAtTheEnd) {
       ordered.push_back(module.Find<void>(name));
     EXPECT_TRUE(s_destroyed.empty());
   }
-  // Those with a place come first, in their order.
-  ASSERT_GE(built.size(), ordered.size());
-  EXPECT_TRUE(std::equal(ordered.begin(), ordered.end(), built.begin()));
+  // Others with places of their own stand between these.
+  std::vector<void*> found;
+  std::copy_if(built.begin(), built.end(), std::back_inserter(found),
+               [&](void* object) { return std::count(ordered.begin(), ordered.end(), object) > 0; });
+  EXPECT_EQ(found, ordered);
   std::reverse(built.begin(), built.end());
   EXPECT_EQ(s_destroyed, built);
 }
