@@ -203,6 +203,24 @@ TEST_F(GeometryTest, CornersOutsideTakeTheFill) {
   }
 }
 
+TEST_F(GeometryTest, TransparentPixelsSpoilNoneOfTheirNeighbours) {
+  const Bgra32 solid = {100, 100, 100, 255}, hole = {255, 0, 255, 0};
+  CDIBHandle source = NewDIB({.width = 40, .height = 40, .bits = 32});
+  for (int y = 0; y < 40; ++y) std::fill_n(PixelRow<Bgra32>(*source, y), 40, solid);
+  PixelRow<Bgra32>(*source, 20)[20] = hole;
+  for (int protects : {0, 1}) {
+    CDIBHandle result = Make<CFreeAngleRotate>(source, {.m_dAngle = 10, .m_nParam11 = protects});
+    int mixed = 0;
+    for (int y = 15; y < 32; ++y) {
+      for (int x = 15; x < 32; ++x) {
+        Bgra32 pixel = PixelRow<Bgra32>(*result, y)[x];
+        mixed += pixel != solid && pixel != hole;
+      }
+    }
+    EXPECT_EQ(mixed == 0, protects == 1) << mixed;
+  }
+}
+
 // A place half a pixel before the first one still counts as that one.
 TEST_F(GeometryTest, BilinearTurnsLeaveNoHolesAtTheEdge) {
   CDIBHandle source = factory->GetGreyDIB(50, 50);

@@ -27,13 +27,13 @@ void SetFill(Rgba64& fill, int red, int green, int blue, bool transparent) {
 template <class Pixel>
 constexpr bool kCanTakeApart = std::is_same_v<Pixel, Bgr24> || std::is_same_v<Pixel, Rgba64>;
 
-bool IsInside(double at, int size) { return (at >= 0) & (at < size); }
+// As numbers, and 64 bits wide like the places, so that the loop over them is vectorised.
+int64_t IsInside(double at, int size) { return int64_t{at >= 0} & int64_t{at < size}; }
 
 WIDE bool AreAllInside(const SampleRun::Places& places, int count, int width, int height) {
-  int64_t outside = 0;  // as wide as the places, so that the loop is vectorised
-  for (int i = 0; i < count; ++i)
-    outside += IsInside(places.x[i], width) & IsInside(places.y[i], height) ? 0 : 1;
-  return outside == 0;
+  int64_t inside = 0;
+  for (int i = 0; i < count; ++i) inside += IsInside(places.x[i], width) & IsInside(places.y[i], height);
+  return inside == count;
 }
 
 DoublePoint At(const SampleRun::Places& places, int i) { return {places.x[i], places.y[i]}; }
