@@ -7,6 +7,8 @@
 #include "platform/gdi/Bitmaps.h"
 #include "platform/gdi/Shapes.h"
 #include "platform/gdi/Text.h"
+#include "platform/text/Unicode.h"
+#include "platform/window/SystemSettings.h"
 #include "ui/FlatComboBox.h"
 #include "ui/QELEdit.h"
 #include "ui/buttons/QELButtonST.h"
@@ -15,6 +17,7 @@ using platform::Scaled;
 
 namespace {
 
+constexpr UINT kMenuOpens = WM_APP;  // the style of its items comes with it
 constexpr COLORREF kGround = 0x252525, kText = 0xFFFFFF;
 
 // A button that stays as it is while its picture is taken.
@@ -67,6 +70,7 @@ ModulePage::ModulePage(CWnd* parent, int x, int y) : m_ground(CreateSolidBrush(k
   AddPushButtons(20, 20);
   AddFlatButtons(140, 20);
   AddPictures(20, 240);
+  AddMenus(20, 310);
   AddLists(380, 20);
   AddFields(380, 240);
 }
@@ -74,6 +78,10 @@ ModulePage::ModulePage(CWnd* parent, int x, int y) : m_ground(CreateSolidBrush(k
 LRESULT ModulePage::WindowProc(UINT message, WPARAM wParam, LPARAM lParam) {
   auto context = reinterpret_cast<HDC>(wParam);
   switch (message) {
+    case kMenuOpens: BCMenu::s_nClassicDrawMode = static_cast<int>(lParam); return 0;
+    case WM_COMMAND:
+      if (!lParam) m_chosen->SetWindowText(u"命令 " + platform::Utf16(std::to_string(LOWORD(wParam))));
+      break;
     case WM_ERASEBKGND: FillSolidRect(context, GetClientRect(), kGround); return TRUE;
     case WM_CTLCOLOREDIT:
     case WM_CTLCOLORSTATIC:
@@ -81,8 +89,9 @@ LRESULT ModulePage::WindowProc(UINT message, WPARAM wParam, LPARAM lParam) {
       SetBkColor(context, kGround);
       return reinterpret_cast<LRESULT>(static_cast<HBRUSH>(m_ground));
     case WM_CTLCOLORBTN: return reinterpret_cast<LRESULT>(static_cast<HBRUSH>(m_ground));
-    default: return CWnd::WindowProc(message, wParam, lParam);
+    default: break;
   }
+  return CWnd::WindowProc(message, wParam, lParam);
 }
 
 template <class Control>
@@ -143,6 +152,21 @@ void ModulePage::AddPictures(int x, int y) {
     button.SetImageAlignment(alignment);
     button.SetBitmaps(MakeBall(), kTransparent, seconds[alignment], kTransparent);
   }
+}
+
+void ModulePage::AddMenus(int x, int y) {
+  // The flat style first: only so the pictures get all their forms.
+  for (int style : {1, 0}) {
+    auto& button = Add<Posed<CButtonST>>(u"Button", style ? u"平面菜单" : u"经典菜单", WS_TABSTOP,
+                                         {x, y, x + 95, y + 28});
+    button.ShowArrow();
+    int size = Scaled(16) > 20 ? 24 : 16;
+    button.LoadDropDownMenu(100, m_hWnd, style, size == 24 ? 102 : 101, {size, size},
+                            GetSysColor(COLOR_3DFACE));
+    button.SetMenuNotify(m_hWnd, kMenuOpens, style);
+    x += 105;
+  }
+  m_chosen = &Add<CWnd>(u"Static", u"", 0, {x, y + 6, x + 95, y + 24});
 }
 
 void ModulePage::AddLists(int x, int y) {

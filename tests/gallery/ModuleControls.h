@@ -23,9 +23,11 @@ class ModulePage : public CWnd {
   void AddPushButtons(int x, int y);
   void AddFlatButtons(int x, int y);
   void AddPictures(int x, int y);
+  void AddMenus(int x, int y);
   void AddLists(int x, int y);
   void AddFields(int x, int y);
 
+  CWnd* m_chosen = nullptr;  // tells the command that came from a menu
   CBrush m_ground;
   std::vector<std::unique_ptr<CWnd>> m_controls;
 };

@@ -166,6 +166,7 @@ class BCMenu : public CMenu {
 
   // Editing.
   BCMenuData* GetRecord(int position) const;
+  bool IsInStep() const;
   // For an item that has none, or at the end for a position of -1.
   BCMenuData& AddRecord(int position, UINT command);
   BOOL ModifyEach(const MenuText& text, UINT command, const std::function<void(BCMenuData&)>& setImage);

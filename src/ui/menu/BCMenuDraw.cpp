@@ -190,7 +190,8 @@ void BCMenu::DrawClassicItem(DRAWITEMSTRUCT* item) {
     FillSolidRect(context, box, isSelected ? menu : TintColor(menu, 0.6));
     if (HasNewShell()) DrawEdge(context, &box, BDR_SUNKENOUTER, BF_RECT);
     bool isDot = HasCheckedMark(*item);
-    DrawMark(context, x + 1 + (isDot ? 5 : 4), y + 2 + 4, isDot);
+    // In the middle of boxes for larger pictures, too.
+    DrawMark(context, box.left + (isDot ? 5 : 4) + (width - 16) / 2, box.top + 4 + (height - 15) / 2, isDot);
   }
 
   CRect text(area.left + width + 9, area.top - 1, area.right, area.bottom - 1);

@@ -183,11 +183,20 @@ void BCMenu::SyncItems() {
   m_itemList = std::move(synced);
 }
 
+// Whether every item carries the record of its place.
+bool BCMenu::IsInStep() const {
+  int count = GetMenuItemCount(m_hMenu);
+  for (int i = 0; i < count && static_cast<size_t>(i) < m_itemList.size(); ++i)
+    if (BCMenuData::FromItemData(InfoOf(m_hMenu, i).dwItemData) != m_itemList[static_cast<size_t>(i)].get())
+      return false;
+  return count == static_cast<int>(m_itemList.size());
+}
+
 LRESULT BCMenu::FindMnemonicItem(UINT letter, UINT flags, CMenu* menu) {
   auto* drawn = dynamic_cast<BCMenu*>(menu);
   if (!drawn || !(flags & MF_POPUP)) return 0;
   CString key = platform::FoldCase(CString{u'&', static_cast<char16_t>(letter)});
-  if (GetMenuItemCount(*menu) != static_cast<int>(drawn->m_itemList.size())) drawn->SyncItems();
+  if (!drawn->IsInStep()) drawn->SyncItems();
   for (size_t i = 0; i < drawn->m_itemList.size(); ++i)
     if (platform::FoldCase(drawn->m_itemList[i]->GetText()).find(key) != CString::npos)
       return MAKELPARAM(static_cast<int>(i), MNC_EXECUTE);
