@@ -2,6 +2,7 @@
 # them. Every program that draws needs it, tests too.
 set(EFFECT_SHADERS
   D2DEffectExposure
+  D2DEffectHSL
 )
 function(use_effect_shaders target)
   get_target_property(folder ${target} RUNTIME_OUTPUT_DIRECTORY)
