@@ -15,6 +15,8 @@ class GraphBuilder {
     uint32_t index;
     Value value;
   };
+  template <class Value>
+  Property(uint32_t, Value) -> Property<Value>;
 
   GraphBuilder(ID2D1EffectContext* context, ID2D1TransformGraph* graph)
       : m_context(context), m_graph(graph) {}
@@ -55,5 +57,3 @@ class GraphBuilder {
   ID2D1TransformGraph* m_graph;
   HRESULT m_result = S_OK;
 };
-template <class Value>
-GraphBuilder::Property(uint32_t, Value)->GraphBuilder::Property<Value>;

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "d2d/CustomEffect.h"
+#include "d2d/RippleTexts.h"
 
 struct HSLValues {
   float Hue = 0, Saturation = 0, Lightness = 0;
@@ -14,9 +14,8 @@ class CD2DEffectHSL : public CustomEffect<CD2DEffectHSL, HSLValues> {
       .displayName = u"HSL",
       .shaderFile = u"D2DEffectHSL.cso",
       .shaderId = {0x26559C39, 0x555D, 0x4DFE, {0xB6, 0x25, 0x3D, 0x45, 0x4D, 0x61, 0xA6, 0xE6}}};
-  static constexpr PropertyTexts kTexts = {.min = u"0.0", .max = u"1000.0", .initial = u"0.0"};
   static constexpr std::tuple kProperties = {
-      EffectProperty{u"Hue", &HSLValues::Hue, Limit{-1, 1}, kTexts},
-      EffectProperty{u"Saturation", &HSLValues::Saturation, Limit{-1, 1}, kTexts},
-      EffectProperty{u"Lightness", &HSLValues::Lightness, Limit{-1, 1}, kTexts}};
+      EffectProperty{u"Hue", &HSLValues::Hue, Limit{-1, 1}, RippleTexts::kRange},
+      EffectProperty{u"Saturation", &HSLValues::Saturation, Limit{-1, 1}, RippleTexts::kRange},
+      EffectProperty{u"Lightness", &HSLValues::Lightness, Limit{-1, 1}, RippleTexts::kRange}};
 };
