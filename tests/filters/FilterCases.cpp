@@ -3,6 +3,7 @@
 #include <numeric>
 #include <typeinfo>
 
+#include "develop/detail/PyramidNLMDenoise.h"
 #include "filters/artistic/AddNoise.h"
 #include "filters/artistic/AntialiasAroundCircle.h"
 #include "filters/artistic/Clouds.h"
@@ -145,6 +146,7 @@ const FilterCase kFilters[] = {
     Of<CMedian>(),
     Of<CRadialBlur>(),
     Of<CZoomBlur>(),
+    Of<CPyramidNLMDenoise>({.m_fLuma = 0.5, .m_fColor = 0.5}),
     AtLeast(9, Of<CPyramidNoiseRemoval>({.m_dLumaScale = 1, .m_dChromaScale = 1})),
     Of<CUnsharpMask>({.m_nAmount = 150, .m_fRadius = 2, .m_nThreshold = 4, .m_nMaskAmount = 20}),
     Of<CSwirl>(),

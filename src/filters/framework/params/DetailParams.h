@@ -83,13 +83,13 @@ class CPyramidNoiseRemovalParams
 };
 
 struct PyramidNLMDenoiseFields {
-  Real<float> m_fScale = 1;
-  Real<float> m_fStrength1;
-  Real<float> m_fDetail1 = 1;
-  Real<float> m_fStrength2;
-  Real<float> m_fDetail2 = 1;
-  int m_nParam6 = 0;
-  int m_nParam7 = 0;
+  Real<float> m_fScale = 1;  // of the image; noise is finer in a smaller one
+  Real<float> m_fLuma;       // how much noise there is in the brightness, and in the colours
+  Real<float> m_fLumaStrength = 1;
+  Real<float> m_fColor;
+  Real<float> m_fColorStrength = 1;
+  int m_nShowLumaDetail = 0;  // the finest detail in place of the result
+  int m_nShowColorDetail = 0;
   bool operator==(const PyramidNLMDenoiseFields&) const = default;
 };
 class CPyramidNLMDenoiseParams : public TFilterParams<CPyramidNLMDenoiseParams, PyramidNLMDenoiseFields> {
