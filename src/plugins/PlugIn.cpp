@@ -1,6 +1,7 @@
 #include "plugins/PlugIn.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "foundation/shell/ShellIcons.h"
 #include "foundation/system/DebugOutput.h"
@@ -8,6 +9,7 @@
 #include "platform/text/CodePages.h"
 #include "platform/text/Strings.h"
 #include "plugins/InfoCache.h"
+#include "plugins/PlugInDialogs.h"
 #include "plugins/PlugInSettings.h"
 #include "plugins/PlugInTexts.h"
 #include "plugins/Quarantine.h"
@@ -64,6 +66,28 @@ class CPlugInLibrary {
   const std::u16string m_fileName;
 };
 
+// Loading and unloading, one at a time. What crashes on the way is reported once the lock is free: the answer
+// comes through the window thread, which may want the same lock.
+class PlugIn::LoadLock {
+ public:
+  explicit LoadLock(PlugIn& plugIn)
+      : m_plugIn(plugIn),
+        m_guard(plugIn.m_lock),
+        m_isInner(plugIn.m_lockHolder.exchange(std::this_thread::get_id()) == std::this_thread::get_id()) {}
+  ~LoadLock() {
+    if (!m_isInner) m_plugIn.m_lockHolder = std::thread::id();
+  }
+  LoadLock(const LoadLock&) = delete;
+  LoadLock& operator=(const LoadLock&) = delete;
+
+  int TakeCrashResult() { return m_isInner ? 0 : std::exchange(m_plugIn.m_crashResult, 0); }
+
+ private:
+  PlugIn& m_plugIn;
+  std::lock_guard<std::recursive_mutex> m_guard;
+  const bool m_isInner;  // a module that is being loaded may call back
+};
+
 PlugIn::PlugIn(const PlugInKind& kind, std::u16string path) : m_kind(kind), m_path(std::move(path)) {}
 
 PlugIn::~PlugIn() = default;
@@ -110,7 +134,17 @@ std::shared_ptr<CPlugInLibrary> PlugIn::Acquire() {
 }
 
 int PlugIn::Load(std::shared_ptr<CPlugInLibrary>& library) {
-  std::lock_guard guard(m_lock);
+  int result, crashResult;
+  {
+    LoadLock lock(*this);
+    result = LoadLocked(library);
+    crashResult = lock.TakeCrashResult();
+  }
+  ApplyCrashResult(crashResult);
+  return result;
+}
+
+int PlugIn::LoadLocked(std::shared_ptr<CPlugInLibrary>& library) {
   library = GetLibrary();
   if (!library) {
     // One that somebody still uses was not told to end, and must not be started twice. One that is just being
@@ -187,14 +221,19 @@ int PlugIn::TakeInformation(CPlugInLibrary& library) {
 }
 
 void PlugIn::Unload() {
-  std::lock_guard guard(m_lock);
-  std::shared_ptr<CPlugInLibrary> library;
+  int crashResult;
   {
-    std::lock_guard state(m_stateLock);
-    library.swap(m_library);
+    LoadLock lock(*this);
+    std::shared_ptr<CPlugInLibrary> library;
+    {
+      std::lock_guard state(m_stateLock);
+      library.swap(m_library);
+    }
+    // Where others still use the module, the last of them ends it.
+    if (library && library.use_count() == 1 && !library->Free()) HandleCrash(library.get(), nullptr);
+    crashResult = lock.TakeCrashResult();
   }
-  // Where others still use the module, the last of them ends it.
-  if (library && library.use_count() == 1 && !library->Free()) HandleCrash(library.get(), nullptr);
+  ApplyCrashResult(crashResult);
 }
 
 bool PlugIn::RefreshInfo() {
@@ -316,17 +355,15 @@ HICON PlugIn::GetIcon(bool isLarge) const {
 void PlugIn::HandleCrash(CPlugInLibrary* library, void* image) {
   if (!HasFlag(kEnabled)) return;
   int result = CallErrorHandler(library);
-  // The user is asked while nothing is locked: the answer comes through the window thread, which may want the
-  // same lock.
   if (image && Quarantine::Get().OfferOpenImage(image, g_plugInSettings.unattended)) result = 0;
-  ApplyCrashResult(result);
+  HandleCrashResult(result);
 }
 
 void PlugIn::HandleCrashOnFile(CPlugInLibrary& library, const char16_t* path) {
   if (!HasFlag(kEnabled)) return;
   int result = CallErrorHandler(&library);
   if (path && *path && Quarantine::Get().OfferFile(path, g_plugInSettings.unattended)) result = 0;
-  ApplyCrashResult(result);
+  HandleCrashResult(result);
 }
 
 int PlugIn::CallErrorHandler(CPlugInLibrary* library) {
@@ -338,13 +375,21 @@ int PlugIn::CallErrorHandler(CPlugInLibrary* library) {
   return Run(*library, [&] { result = function(&silent); }) ? result : kReport;
 }
 
+void PlugIn::HandleCrashResult(int result) {
+  if (m_lockHolder.load() == std::this_thread::get_id()) {
+    m_crashResult |= result;
+  } else {
+    ApplyCrashResult(result);
+  }
+}
+
 void PlugIn::ApplyCrashResult(int result) {
-  if (result & 1) ReportCrash();
+  if (result & 1 && !ShowCrashDialog(*this)) ReportCrash();
   if (result & (2 | 4)) {
     SetFlag(kEnabled, false);
     Unload();
   }
-  if (result & 2 && g_plugInSettings.saveInfoCaches) g_plugInSettings.saveInfoCaches();
+  if (result & 2 && g_plugInSettings.saveInfoCaches) g_plugInSettings.saveInfoCaches(*this);
 }
 
 void PlugIn::ReportCrash() const {

@@ -7,6 +7,7 @@
 #include <memory>
 #include <mutex>
 #include <string>
+#include <thread>
 #include <type_traits>
 #include <vector>
 
@@ -171,12 +172,15 @@ class PlugIn {
   static void Abandon(CPlugInLibrary& library);
   static void WarnOfDeprecated(const char* name);
 
+  class LoadLock;
   std::shared_ptr<CPlugInLibrary> GetLibrary() const;
   // Sets the library when the answer is kLoaded, else null.
   int Load(std::shared_ptr<CPlugInLibrary>& library);
+  int LoadLocked(std::shared_ptr<CPlugInLibrary>& library);
   int LoadLibrary(std::shared_ptr<CPlugInLibrary>& loaded);
   int TakeInformation(CPlugInLibrary& library);
   int CallErrorHandler(CPlugInLibrary* library);
+  void HandleCrashResult(int result);
   void ApplyCrashResult(int result);
   void ReportCrash() const;
 
@@ -184,7 +188,9 @@ class PlugIn {
   const std::u16string m_path;
   std::atomic<WORD> m_flags = kEnabled;
 
-  std::recursive_mutex m_lock;     // loading and unloading
+  std::recursive_mutex m_lock;  // loading and unloading
+  std::atomic<std::thread::id> m_lockHolder;
+  int m_crashResult = 0;           // under m_lock: of crashes since it was taken
   mutable std::mutex m_stateLock;  // the two pointers below, for the moment of copying them
   std::shared_ptr<CPlugInLibrary> m_library;
   std::weak_ptr<CPlugInLibrary> m_lastLibrary;  // under m_lock, as is the next one

@@ -53,7 +53,8 @@ void PlugInManager::Init(const PlugInHostConfig& config, bool ownFormatAllowed) 
   CopyHostText(g_plugInSettings.host.hostText2, config.hostText2);
   g_plugInSettings.resources = config.resources;
   g_plugInSettings.silent = static_cast<BYTE>(config.silent) != 0;
-  g_plugInSettings.saveInfoCaches = [] { Get().SaveInfoCaches(); };
+  g_plugInSettings.saveInfoCaches = [](const PlugIn& plugIn) { Get().SaveCrashed(plugIn); };
+  ReadPlugInFolder();
 
   char16_t program[MAX_PATH];
   DWORD length = GetModuleFileNameW(nullptr, program, MAX_PATH);
@@ -62,7 +63,26 @@ void PlugInManager::Init(const PlugInHostConfig& config, bool ownFormatAllowed) 
   AddFolder(path.substr(0, path.rfind(u'\\')) + u"\\PlugIns");
 }
 
+// Beside this module, unless the user has chosen another one.
+void PlugInManager::ReadPlugInFolder() {
+  char16_t module[MAX_PATH];
+  DWORD length = GetModuleFileNameW(platform::ModuleFromAddress(this), module, MAX_PATH);
+  std::u16string own(module, length < MAX_PATH ? length : 0);
+  m_plugInFolder = own.substr(0, own.rfind(u'\\') + 1);
+  auto stored = m_settings->QueryStringAlloc(u"PIFolderV2");
+  std::u16string folder = stored ? stored.get() : u"";
+  if (folder.empty()) return;
+  if (!folder.ends_with(u'\\')) folder += u'\\';
+  if (folder.size() < MAX_PATH) m_plugInFolder = folder;
+}
+
+void PlugInManager::SetPlugInFolder(const std::u16string& folder) {
+  m_plugInFolder = folder;
+  if (m_settings) m_settings->SetString(u"PIFolderV2", folder.c_str());
+}
+
 void PlugInManager::Shutdown() {
+  CloseLoadingDialog();
   // The modules go while tables and keys still stand: their last calls may lead back here.
   for (PlugIn* plugIn : GetPlugIns()) plugIn->Unload();
   g_plugInSettings.saveInfoCaches = nullptr;
@@ -145,6 +165,7 @@ int PlugInManager::RegisterPlugIn(DWORD kinds, const std::u16string& path) {
     if (startsDisabled) plugIn->SetFlag(PlugIn::kEnabled, false);
 
     if (reload || !plugIn->LoadInfoCache(CacheKey(*kind))) {
+      ShowLoadingDialog(*plugIn);
       int result = plugIn->Load();
       // That a module is not of this kind is worth remembering too.
       if (!m_noCacheWrites && (result == PlugIn::kLoaded || result == PlugIn::kEntryMissing)) {
@@ -192,6 +213,12 @@ int PlugInManager::ScanFolders(DWORD kinds) {
 int PlugInManager::AddFolderAndScan(DWORD kinds, const std::u16string& folder) {
   AddFolder(folder);
   return ScanFolders(kinds);
+}
+
+void PlugInManager::SetOrder(const std::vector<PlugIn*>& plugIns) {
+  std::lock_guard guard(m_lock);  // nobody sorts by keys that change
+  WORD next = 0;
+  for (PlugIn* plugIn : plugIns) plugIn->m_orderKey = next++;
 }
 
 void PlugInManager::RenumberOrderKeys() {
@@ -260,4 +287,10 @@ void PlugInManager::EndUnattended() { g_plugInSettings.unattended = false; }
 void PlugInManager::SaveInfoCaches(DWORD kinds) {
   if (!m_settings) return;
   for (PlugIn* plugIn : GetPlugIns(kinds)) plugIn->SaveInfoCache(CacheKey(plugIn->GetKind()));
+}
+
+// One that crashes while it is registered is in no list yet.
+void PlugInManager::SaveCrashed(const PlugIn& plugIn) {
+  SaveInfoCaches();
+  if (m_settings && !plugIn.m_unregistered) plugIn.SaveInfoCache(CacheKey(plugIn.GetKind()));
 }

@@ -24,6 +24,10 @@ inline constexpr DWORD kFormatTiff = FormatId("TIFF");
 inline constexpr DWORD kFormatOwn = FormatId("MIVO");
 inline constexpr DWORD kFormatCr2 = 0x325243;  // raw pictures that a TIFF file may hold
 
+// The host's help: a window and 1 with the number of a text, or a control and 12 with a table of controls and
+// texts, which ends with a pair of zeros.
+using PlugInHelpCallback = void (*)(HWND window, DWORD command, DWORD_PTR data);
+
 // A plug-in lives from its registration to Shutdown, so pointers to them may be kept. All may be called from
 // any thread once Init is done.
 class PlugInManager {
@@ -57,6 +61,22 @@ class PlugInManager {
   void BeginUnattended();
   void EndUnattended();
   void SaveInfoCaches(DWORD kinds = ~0u);
+
+  // The plug-ins of a kind as they are to be asked from now on.
+  void SetOrder(const std::vector<PlugIn*>& plugIns);
+
+  // Lets the user order, switch and set up the plug-ins of these kinds. 1 for OK, 0 for Cancel, which leaves
+  // what was clicked until the next start; -1 when there was nothing to show, or the host is silent.
+  INT_PTR ShowManagerDialog(HMODULE resources, HWND owner, PlugInHelpCallback help, DWORD kinds);
+  // Kept for the user; nothing is looked for there.
+  const std::u16string& GetPlugInFolder() const { return m_plugInFolder; }
+  void SetPlugInFolder(const std::u16string& folder);
+
+  // Registration names each module that it loads in a dialog, unless the host is silent. It stays until
+  // Shutdown or until somebody closes it; its parent is set for the next time that it is made.
+  void ShowLoadingDialog(const PlugIn& plugIn);
+  int SetLoadingDialogParent(HWND parent) { return m_loadingDialogParent = parent, 0; }
+  int CloseLoadingDialog();
 
   // In the order in which they are asked, without those that were unregistered.
   std::vector<PlugIn*> GetPlugIns(DWORD kinds = ~0u) const;
@@ -105,6 +125,8 @@ class PlugInManager {
   bool HasPlugIn(const PlugInKind& kind, const char16_t* fileName) const;
   std::unique_ptr<PlugIn> MakePlugIn(const PlugInKind& kind, const std::u16string& path) const;
   CRegistryKey& CacheKey(const PlugInKind& kind) { return m_cacheKeys.at(&kind); }
+  void ReadPlugInFolder();
+  void SaveCrashed(const PlugIn& plugIn);
   void StoreVersion(const std::u16string& path) const;
   void RenumberOrderKeys();
   int SwitchPlugIn(const char16_t* fileName, bool on);
@@ -115,6 +137,8 @@ class PlugInManager {
 
   std::unique_ptr<CRegistryKey> m_settings;
   std::map<const PlugInKind*, CRegistryKey> m_cacheKeys;
+  std::u16string m_plugInFolder;
+  std::atomic<HWND> m_loadingDialog = nullptr, m_loadingDialogParent = nullptr;
   std::atomic<bool> m_ignoreFileExtension = false;
   bool m_ownFormatAllowed = false;
   bool m_noCacheWrites = false;

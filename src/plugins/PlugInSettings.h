@@ -6,13 +6,16 @@
 
 #include "plugins/PlugInRecords.h"
 
+class PlugIn;
+
 struct PlugInSettings {
   std::atomic<bool> handleExceptions = true;  // guard every call into a module
   std::atomic<bool> silent = false;
   std::atomic<bool> unattended = false;  // nobody is there to be asked
   PlugInHostInfo host{};
-  HMODULE resources = nullptr;  // texts by number
-  void (*saveInfoCaches)() = nullptr;
+  HMODULE resources = nullptr;  // texts and dialogs by number
+  // Of all plug-ins, and of this one also when it isn't registered yet.
+  void (*saveInfoCaches)(const PlugIn& plugIn) = nullptr;
 };
 
 extern PlugInSettings g_plugInSettings;

@@ -1,14 +1,11 @@
 // The list of files in quarantine, as the user sees it.
-#include "foundation/text/ResourceStrings.h"
 #include "foundation/windows/ShellFontDialogs.h"
 #include "platform/controls/Button.h"
-#include "platform/controls/ListView.h"
 #include "platform/dialog/MessageBox.h"
 #include "platform/files/Paths.h"
 #include "platform/text/CodePages.h"
 #include "platform/window/Input.h"
-#include "platform/window/Messages.h"
-#include "platform/window/Windows.h"
+#include "plugins/ListRows.h"
 #include "plugins/PlugInSettings.h"
 #include "plugins/Quarantine.h"
 #include "resources/PlugInNumbers.h"
@@ -21,16 +18,9 @@ struct QuarantineRows {
   std::vector<std::string> files, removed;
 };
 
-class CFileList {
+class CFileList : public CListRows {
  public:
-  explicit CFileList(HWND dialog) : m_window(GetDlgItem(dialog, IDC_QUARANTINED_FILES)) {}
-
-  void AddColumn(int index, int textNumber) {
-    std::u16string title;
-    LoadResourceString(title, textNumber, g_plugInSettings.resources);
-    LVCOLUMNW column = {LVCF_FMT | LVCF_WIDTH | LVCF_TEXT, LVCFMT_LEFT, 100, title.data(), 0, 0};
-    Send(LVM_INSERTCOLUMNW, index, &column);
-  }
+  explicit CFileList(HWND dialog) : CListRows(dialog, IDC_QUARANTINED_FILES) {}
 
   void AddFile(int row, std::u16string path) {
     std::u16string name = path.substr(path.rfind(u'\\') + 1);
@@ -44,23 +34,9 @@ class CFileList {
     item.pszText = path.data();
     Send(LVM_SETITEMTEXTW, row, &item);
   }
-
-  void FitColumns() {
-    for (WPARAM column : {0, 1}) SendMessageW(m_window, LVM_SETCOLUMNWIDTH, column, LVSCW_AUTOSIZE);
-  }
-
   // -1 for none.
-  int FirstSelected() const {
-    return static_cast<int>(SendMessageW(m_window, LVM_GETNEXTITEM, static_cast<WPARAM>(-1), LVNI_SELECTED));
-  }
+  int FirstSelected() const { return Find(LVNI_SELECTED); }
   void Delete(int row) { SendMessageW(m_window, LVM_DELETEITEM, static_cast<WPARAM>(row), 0); }
-
- private:
-  void Send(UINT message, int index, void* record) {
-    SendMessageW(m_window, message, static_cast<WPARAM>(index), reinterpret_cast<LPARAM>(record));
-  }
-
-  const HWND m_window;
 };
 
 void UpdateRemoveButton(HWND dialog) {
@@ -69,12 +45,12 @@ void UpdateRemoveButton(HWND dialog) {
 
 void ShowFiles(HWND dialog, QuarantineRows& rows) {
   CFileList list(dialog);
-  list.AddColumn(0, IDS_QUARANTINED_FILE);
-  list.AddColumn(1, IDS_QUARANTINED_FOLDER);
+  list.AddColumn(0, g_plugInSettings.resources, IDS_QUARANTINED_FILE, 0);
+  list.AddColumn(1, g_plugInSettings.resources, IDS_QUARANTINED_FOLDER, 1);
   rows.files = rows.quarantine.ReadFiles();
   for (size_t i = 0; i < rows.files.size(); ++i)
     list.AddFile(static_cast<int>(i), platform::FromCodePage(CP_ACP, rows.files[i]));
-  if (!rows.files.empty()) list.FitColumns();
+  if (!rows.files.empty()) list.FitColumns(2);
   UpdateRemoveButton(dialog);
   CheckDlgButton(dialog, IDC_QUARANTINE_ON, rows.quarantine.IsEnabled());
 }

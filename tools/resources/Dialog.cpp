@@ -4,6 +4,7 @@
 // BEGIN
 //   CONTROL "text" or number, id, "class", style, x, y, width, height, exstyle (optional)
 //     BEGIN n, n ... END                  words for the control when it is made (optional)
+//   #include "file"                       controls that several dialogs share
 // END
 #include <map>
 #include <string>
@@ -11,6 +12,7 @@
 #include "Output.h"
 #include "Script.h"
 #include "Statements.h"
+#include "platform/text/Unicode.h"
 
 namespace {
 
@@ -132,9 +134,15 @@ std::vector<uint8_t> ReadDialog(Script& script, bool extended) {
   out.Bytes(font.Content());
 
   uint16_t count = 0;
-  for (; !script.Accept("END"); ++count) {
+  while (!script.Accept("END")) {
+    if (script.Accept("#")) {
+      script.Expect("include");
+      script.Insert(platform::Utf8(script.Text()));
+      continue;
+    }
     script.Expect("CONTROL");
     ReadControl(script, out, extended);
+    ++count;
   }
   out.SetU16(countAt, count);
   return out.Content();

@@ -100,6 +100,11 @@ void Script::ReadNames(const std::string& header) {
       m_names[tokens[i - 1].text] = tokens[i + 1].number;
 }
 
+void Script::Insert(const std::string& name) {
+  std::vector<Token> tokens = ReadTokens(FileBeside(name));
+  m_tokens.insert(m_tokens.begin() + static_cast<ptrdiff_t>(m_next), tokens.begin(), tokens.end() - 1);
+}
+
 bool Script::Accept(std::string_view wordOrMark) {
   const Token& token = m_tokens[m_next];
   bool found = (token.kind == Token::Word || token.kind == Token::Mark) && token.text == wordOrMark;

@@ -44,6 +44,9 @@ class Script {
   uint32_t NextNumber() { return Expect(","), Number(); }
   uint16_t NextNumber16() { return Expect(","), Number16(); }
 
+  // Goes on with the text of another file, then with what comes here.
+  void Insert(const std::string& name);
+
   // The path of a file named in the script, which is looked for beside it.
   std::filesystem::path FileBeside(const std::string& name);
   // The script and all that it named.

@@ -20,6 +20,7 @@ void StartPlugIns(const HostStartRecord& start, HMODULE resources) {
   config.hostText1 = MultiByteToWideBuffer(first, identity.c_str(), std::size(first), kThreadCodePage);
   config.hostText2 = MultiByteToWideBuffer(second, start.secondIdentity, std::size(second), kThreadCodePage);
   config.version = versionText.c_str();
+  config.silent = 1;
   PlugInManager::Get().Init(config, true);
   PlugInManager::Get().RegisterPlugIn(kDecoderPlugIns | kEncoderPlugIns, u"IDE_QELStd.qpx");
 }
