@@ -9,6 +9,7 @@
 #include "platform/controls/DialogCodes.h"
 #include "platform/controls/OwnerDraw.h"
 #include "platform/controls/SoftShapes.h"
+#include "platform/controls/Static.h"
 #include "platform/dialog/DialogKeys.h"
 #include "platform/dialog/MessageBox.h"
 #include "platform/dialog/Sheet.h"
@@ -25,7 +26,8 @@ using namespace platform;
 
 namespace {
 
-constexpr int kHelp = 9, kFirstTab = 100, kTabHeight = 34;
+constexpr int kHelp = 9, kLine = 99, kFirstTab = 100;
+constexpr int kTabHeight = 34, kTabPadding = 12;
 
 class PropertySheet : public Sheet {
  public:
@@ -101,11 +103,14 @@ void PropertySheet::AddControls() {
 
 // Last, so that the Tab key comes to them after the page and the buttons.
 void PropertySheet::AddTabs() {
-  int left = Scaled(6);
+  int left = Scaled(kMargin - kTabPadding), bottom = Scaled(kTabHeight) - Scaled(1);
+  RECT client;
+  GetClientRect(m_dialog, &client);
+  Add(u"Static", u"", SS_OWNERDRAW, {0, bottom, client.right, Scaled(kTabHeight)}, kLine);
   for (size_t i = 0; i < m_pages.size(); ++i) {
-    int right = left + Measure(m_pages[i].title.c_str(), INT16_MAX).cx + 2 * Scaled(12);
+    int right = left + Measure(m_pages[i].title.c_str(), INT16_MAX).cx + 2 * Scaled(kTabPadding);
     HWND tab = Add(u"Button", m_pages[i].title.c_str(), BS_OWNERDRAW | (i == 0 ? WS_GROUP : 0),
-                   {left, 0, right, Scaled(kTabHeight)}, kFirstTab + static_cast<int>(i));
+                   {left, 0, right, bottom}, kFirstTab + static_cast<int>(i));
     g_button = ReplaceProcedure(tab, TabProcedure);
     left = right;
   }
@@ -114,11 +119,14 @@ void PropertySheet::AddTabs() {
 void PropertySheet::DrawTab(const DRAWITEMSTRUCT& item) const {
   bool isCurrent = item.CtlID == static_cast<UINT>(kFirstTab) + m_current;
   RECT area = item.rcItem;
+  if (item.CtlID == kLine) {
+    FillRect(item.hDC, &area, GetSysColorBrush(COLOR_3DLIGHT));
+    return;
+  }
   FillRect(item.hDC, &area, GetSysColorBrush(COLOR_WINDOW));
-  RECT line = {area.left, area.bottom - Scaled(1), area.right, area.bottom};
-  FillRect(item.hDC, &line, GetSysColorBrush(COLOR_3DLIGHT));
   if (isCurrent) {
-    RECT mark = {area.left + Scaled(8), area.bottom - Scaled(3), area.right - Scaled(8), area.bottom};
+    int inset = Scaled(kTabPadding);
+    RECT mark = {area.left + inset, area.bottom - Scaled(3), area.right - inset, area.bottom};
     FillRound(item.hDC, mark, ScaledSize(1.5), GetSysColor(COLOR_HIGHLIGHT));
   }
   SetBkMode(item.hDC, TRANSPARENT);

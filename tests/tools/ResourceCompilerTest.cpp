@@ -39,6 +39,7 @@ TEST(ResourceCompiler, SaysWhereAScriptIsWrong) {
       {"7 ICON \"a.rc\"", "a.rc:1: the file holds no pictures of that kind, or compressed ones\n"},
       {"7 BITMAP \"a.rc\"", "a.rc:1: the file is no bitmap\n"},
       {"IDD_MAIN DIALOG 0, 0, 9, 9", "a.rc:1: expected a number, found \"IDD_MAIN\"\n"},
+      {"7 DIALOG 0, 0, 9, 9 BEGIN\n#include \"a.rc\" END", "a.rc:2: expected CONTROL, found \"7\"\n"},
       {"7 DIALOG 0, 0, 9, 9\nSTYLE 0x40\nBEGIN END", "a.rc:3: the style asks for a FONT\n"},
       {"7 DIALOG 0, 0, 9, 9 BEGIN END\n7 DIALOG 0, 0, 9, 9 BEGIN END", "a.rc:2: resource 7 is there twice\n"},
   };

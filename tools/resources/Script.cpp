@@ -102,6 +102,7 @@ void Script::ReadNames(const std::string& header) {
 
 void Script::Insert(const std::string& name) {
   std::vector<Token> tokens = ReadTokens(FileBeside(name));
+  for (Token& token : tokens) token.line = m_tokens[m_next - 1].line;  // what is wrong there is wrong here
   m_tokens.insert(m_tokens.begin() + static_cast<ptrdiff_t>(m_next), tokens.begin(), tokens.end() - 1);
 }
 
