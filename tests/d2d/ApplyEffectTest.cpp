@@ -1,21 +1,11 @@
-#include "d2d/Direct2DContextWrapper.h"
-#include "d2d/Direct2DUtils.h"
 #include "d2d/Exposure.h"
 #include "filters/framework/ImageFilter.h"
-#include "tests/imaging/ImagingTest.h"
+#include "tests/d2d/DrawingTest.h"
 
 namespace {
 
-class ApplyEffectTest : public ImagingTest {
+class ApplyEffectTest : public DrawingTest {
  protected:
-  ApplyEffectTest() { CreateD2DFactory(); }
-  ~ApplyEffectTest() override { ReleaseD2DFactory(); }
-  void SetUp() override {
-    ComPtr<ID3D11Device1> device;
-    ComPtr<IDXGIDevice> dxgiDevice;
-    if (!CreateDirect2DDeviceContext(device, dxgiDevice, false)) GTEST_SKIP() << "no driver";
-  }
-
   template <class Effect>
   static CDIBHandle Apply(const CDIBHandle& photo) {
     return CImageFilter::ApplyD2DEffectToDIB(photo, [](auto& wrapper, auto& source) {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstring>
 
+#include "d2d/Direct2DUtils.h"
 #include "foundation/text/ResourceStrings.h"
 #include "foundation/threads/ThreadLib.h"
 #include "metadata/CutText.h"
@@ -85,6 +86,7 @@ int CXP_Init(const HostStartRecord* start) {
     dng_xmp_sdk::InitializeSDK(kNamespaces);
     StartPlugIns(*start, ModuleState::OwnModule());
     ReloadServiceSettings();
+    CreateD2DFactory();  // looks for no device yet; without one the uploader runs as well
     result = 0;
   });
   return result;
@@ -116,6 +118,7 @@ int CXP_ShowPlugInDialog(HWND parent) {
 
 int CXP_Free() {
   Guard([] {
+    ReleaseD2DFactory();
     dng_xmp_sdk::TerminateSDK();
     ThreadLib::Term();
   });

@@ -1,0 +1,118 @@
+// Devices that aren't there, and threads and processes that come to an end. Each in a process of its own,
+// since a driver is opened once.
+#include <gtest/gtest.h>
+#include <sys/resource.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <atomic>
+#include <cstdlib>
+#include <thread>
+
+#include "platform/Setup.h"
+#include "platform/graphics/Direct2D.h"
+
+using platform::ComPtr;
+
+namespace {
+
+ComPtr<ID2D1DeviceContext> MakeContext() {
+  ComPtr<ID2D1Factory1> factory;
+  ComPtr<ID3D11Device> device;
+  ComPtr<IDXGIDevice> dxgi;
+  ComPtr<ID2D1Device> drawing;
+  ComPtr<ID2D1DeviceContext> context;
+  D2D1CreateFactory(D2D1_FACTORY_TYPE_MULTI_THREADED, ID2D1Factory1::kIid, nullptr, factory.PutVoid());
+  if (D3D11CreateDevice(nullptr, D3D_DRIVER_TYPE_WARP, nullptr, D3D11_CREATE_DEVICE_BGRA_SUPPORT, nullptr, 0,
+                        D3D11_SDK_VERSION, device.Put(), nullptr, nullptr) != S_OK)
+    return context;
+  device->QueryInterface(IDXGIDevice::kIid, dxgi.PutVoid());
+  factory->CreateDevice(dxgi.Get(), drawing.Put());
+  drawing->CreateDeviceContext(D2D1_DEVICE_CONTEXT_OPTIONS_NONE, context.Put());
+  return context;
+}
+
+// Draws a picture over a part of itself, so that the rasteriser has work.
+HRESULT Draw(ID2D1DeviceContext& context) {
+  ComPtr<ID2D1Bitmap1> source, target;
+  D2D1_BITMAP_PROPERTIES1 kind = {
+      {DXGI_FORMAT_B8G8R8A8_UNORM, D2D1_ALPHA_MODE_PREMULTIPLIED}, 0, 0, D2D1_BITMAP_OPTIONS_TARGET, nullptr};
+  context.CreateBitmap({1000, 1000}, nullptr, 0, &kind, source.Put());
+  context.CreateBitmap({1000, 1000}, nullptr, 0, &kind, target.Put());
+  context.BeginDraw();
+  context.SetTarget(target.Get());
+  context.DrawImage(source.Get());
+  return context.EndDraw();
+}
+
+class GraphicsDriverTest : public testing::Test {
+ protected:
+  void SetUp() override {
+    GTEST_FLAG_SET(death_test_style, "threadsafe");
+    setenv("MESA_SHADER_CACHE_DISABLE", "true", 1);
+  }
+  // A fresh process does the work; 0 stands for success.
+  static void RunAlone(int (*work)()) { EXPECT_EXIT(std::exit(work()), testing::ExitedWithCode(0), ""); }
+};
+
+TEST_F(GraphicsDriverTest, NoLibrary) {
+  RunAlone([] {
+    platform::SetGraphics({.library = "libNowhere.so.1"});
+    return MakeContext() ? 1 : 0;
+  });
+}
+
+TEST_F(GraphicsDriverTest, NoDevice) {
+  RunAlone([] {
+    platform::SetGraphics({.library = DRIVER_WITHOUT_DEVICES});
+    return MakeContext() ? 1 : 0;
+  });
+}
+
+TEST_F(GraphicsDriverTest, ADeviceThatDoesNotOpen) {
+  RunAlone([] {
+    platform::SetGraphics({.library = DRIVER_WITH_CLOSED_DEVICE});
+    return MakeContext() ? 1 : 0;
+  });
+}
+
+TEST_F(GraphicsDriverTest, NoThreads) {
+  RunAlone([] {
+    rlimit none = {0, 0};
+    setrlimit(RLIMIT_NPROC, &none);
+    if (getuid() == 0 && setuid(65534) != 0) return 2;  // who may do everything has no limits
+    return MakeContext() ? 1 : 0;
+  });
+}
+
+TEST_F(GraphicsDriverTest, AForkedChildHasNone) {
+  RunAlone([] {
+    auto context = MakeContext();
+    if (!context) return 0;
+    pid_t child = fork();
+    if (child == 0) {
+      bool isRefused = FAILED(Draw(*context.Get())) && !MakeContext();
+      context.Reset();
+      _exit(isRefused ? 0 : 1);
+    }
+    int status = 0;
+    waitpid(child, &status, 0);
+    return status || FAILED(Draw(*context.Get())) ? 1 : 0;
+  });
+}
+
+TEST_F(GraphicsDriverTest, TheProcessEndsWhileThreadsDraw) {
+  RunAlone([] {
+    static std::atomic<int> drawn = 0;
+    for (int i = 0; i < 3; ++i) {
+      std::thread([] {
+        for (auto context = MakeContext(); context; ++drawn) Draw(*context.Get());
+        ++drawn;
+      }).detach();
+    }
+    while (drawn < 5) std::this_thread::yield();
+    return 0;
+  });
+}
+
+}  // namespace
