@@ -1,5 +1,6 @@
 #include "filters/FilterTable.h"
 
+#include "develop/detail/Demosaik.h"
 #include "filters/artistic/AddNoise.h"
 #include "filters/artistic/AntialiasAroundCircle.h"
 #include "filters/artistic/OilPaint.h"
@@ -74,6 +75,7 @@ constexpr FilterRow kFilters[] = {
     kRow<CRGB>,
     kRow<CSplitTone>,
     kRow<CDistortionCorrection>,
+    kRow<CDemosaik>,
 };
 // clang-format on
 

@@ -37,9 +37,10 @@ class Catalogue : public ImagingTest {
   ~Catalogue() override { mallopt(M_PERTURB, 0); }
 
   // With new memory full of that byte, so that what a filter leaves unwritten shows.
-  static CDIBHandle Run(const FilterCase& filter, const CDIBHandle& source, int memory = 0, int threads = 1) {
+  CDIBHandle Run(const FilterCase& filter, const CDIBHandle& source, int memory = 0, int threads = 1) {
     mallopt(M_PERTURB, memory);
-    return filter.make(threads)->Run(source, filter.params(*source).get());
+    CDIBHandle own = filter.worksInPlace ? factory->CopyDIB(source) : source;
+    return filter.make(threads)->Run(own, filter.params(*own).get());
   }
 };
 

@@ -3,6 +3,7 @@
 #include <numeric>
 #include <typeinfo>
 
+#include "develop/detail/Demosaik.h"
 #include "develop/detail/PyramidNLMDenoise.h"
 #include "filters/artistic/AddNoise.h"
 #include "filters/artistic/AntialiasAroundCircle.h"
@@ -113,6 +114,18 @@ FilterCase WithoutCallback(FilterCase filter) {
   return filter;
 }
 
+// Fourth words stay as they are, so that they can be compared.
+FilterCase Demosaic() {
+  FilterCase filter = Of<CDemosaik>({.m_nCFAPattern = 0x49494949, .m_nParam8 = 0});
+  filter.params = [params = filter.params](const CDIB& source) {
+    auto own = params(source);
+    own->m_nEndRow = source.GetHeight();
+    return own;
+  };
+  filter.worksInPlace = true;
+  return filter;
+}
+
 const FilterCase kFilters[] = {
     Of<CHSL>({.m_nHue = 30, .m_nSaturation = 20, .m_nLightness = -5}),
     Of<CSolarize>(),
@@ -164,6 +177,7 @@ const FilterCase kFilters[] = {
     Of<CClouds>({.m_dPersistence = 0.54, .m_dFrequency = 0.14, .m_dSharpness = 0.99}),
     Of<COld>(),
     OtherInStrips(Of<CAddNoise>()),
+    Demosaic(),
 };
 
 }  // namespace

@@ -14,6 +14,7 @@ struct FilterCase {
   int smallest = 1;     // the sides of a picture that the filter takes
   bool canStop = true;  // whether its callback is asked
   bool isSameInStrips = true;
+  bool worksInPlace = false;  // a source of its format becomes the result
 };
 
 std::span<const FilterCase> GetFilterCases();
