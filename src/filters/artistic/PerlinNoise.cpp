@@ -14,9 +14,7 @@ float CPerlinNoise2D::LatticeNoise(uint32_t x, uint32_t y) {
   return 1 - static_cast<float>(static_cast<int32_t>(n)) * 0x1p-30F;
 }
 
-static bool IsInside(float position, int length) {
-  return position > 0 && position < static_cast<float>(length);
-}
+static bool IsInside(double position, int length) { return position > 0 && position < length; }
 
 CPerlinNoise2D::Place CPerlinNoise2D::FindPlace(float position) {
   int first = static_cast<int>(position);
@@ -57,22 +55,23 @@ bool CPerlinNoise2D::Init(const PerlinSettings& settings) {
 // The border before the area only shifts the lattice.
 bool CPerlinNoise2D::SmoothLattice(uint32_t border) {
   // The highest octave reaches furthest, or as far as the area does.
-  float reach = m_octaves.empty() ? 0 : m_octaves.back().frequency;
-  auto pointsFor = [&](int length) {
-    return 2 + std::min(length, static_cast<int>(reach * static_cast<float>(length)) + 1);
-  };
+  double reach = m_octaves.empty() ? 0 : std::min(m_octaves.back().frequency, 1.F);
+  auto pointsFor = [&](int length) { return static_cast<int>(reach * length) + 3; };
   m_latticeWidth = pointsFor(m_size.cx);
-  const int height = pointsFor(m_size.cy);
-  m_lattice.reset(AllocatePixels(sizeof(float) * m_latticeWidth * height));
+  const int width = m_latticeWidth, height = pointsFor(m_size.cy);
+  m_lattice.reset(AllocatePixels(sizeof(float) * width * height));
   if (!m_lattice) return false;
   return ParallelRows(height, [&](int y, int) {
-    float* smoothed = reinterpret_cast<float*>(m_lattice.get()) + size_t{1} * m_latticeWidth * y;
-    for (int x = 0; x < m_latticeWidth; ++x) {
-      auto at = [&](int dx, int dy) {
-        return LatticeNoise(border + static_cast<uint32_t>(x + dx), border + static_cast<uint32_t>(y + dy));
-      };
-      smoothed[x] = at(0, 0) * 0.25F + (at(-1, 0) + at(1, 0) + at(0, -1) + at(0, 1)) * 0.125F +
-                    (at(-1, -1) + at(1, -1) + at(-1, 1) + at(1, 1)) * 0.0625F;
+    std::vector<float> rows[3];  // with a point more on both sides
+    for (uint32_t i = 0; i < 3; ++i) {
+      rows[i].resize(width + 2);
+      for (int x = 0; x < width + 2; ++x) rows[i][x] = LatticeNoise(border - 1 + x, border - 1 + y + i);
+    }
+    const float *below = rows[0].data(), *here = rows[1].data(), *above = rows[2].data();
+    float* smoothed = reinterpret_cast<float*>(m_lattice.get()) + size_t{1} * width * y;
+    for (int x = 0; x < width; ++x) {
+      smoothed[x] = here[x + 1] * 0.25F + (here[x] + here[x + 2] + below[x + 1] + above[x + 1]) * 0.125F +
+                    (below[x] + below[x + 2] + above[x] + above[x + 2]) * 0.0625F;
     }
   });
 }
