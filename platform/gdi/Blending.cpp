@@ -1,71 +1,60 @@
 #include "platform/gdi/Blending.h"
 
-#include <algorithm>
 #include <array>
 #include <cassert>
+
+#include "platform/Wide.h"
+#include "platform/gdi/Painting.h"
 
 namespace platform {
 namespace {
 
-// So many bytes at once, of whole pixels. Each channel has 16 bits for its sum.
-constexpr size_t kBlock = 64;
-using Channels = std::array<uint16_t, kBlock>;
+// Two channels of a pixel lie in each half of it: one goes through the arithmetic as it is, the other shifted
+// down. So nothing has to be spread out to 16 bits.
+struct Weights {
+  uint16_t kept[2], added[2];  // of the lower and the upper channel
+};
+// For blue and green, and for red and alpha.
+using PixelWeights = std::array<Weights, 2>;
 
-constexpr bool IsAlpha(size_t byte) { return byte % 4 == 3; }
-
-// What a channel of the row below keeps, in 255ths.
-Channels Kept(int opacity) {
-  Channels kept;
-  for (size_t i = 0; i < kBlock; ++i) kept[i] = static_cast<uint16_t>(IsAlpha(i) ? 0 : 255 - opacity);
-  return kept;
-}
-
-// What comes to it, with the half that rounds.
-void Add(const BYTE* above, const Channels& opacity, Channels& added) {
-  for (size_t i = 0; i < kBlock; ++i) added[i] = static_cast<uint16_t>(above[i] * opacity[i] + 128);
-}
-
-void BlendBlock(BYTE* row, const Channels& kept, const Channels& added) {
-  for (size_t i = 0; i < kBlock; ++i) {
-    auto sum = static_cast<uint16_t>(row[i] * kept[i] + added[i]);
-    row[i] = static_cast<BYTE>(static_cast<uint16_t>(sum + (sum >> 8)) >> 8);  // divided by 255
-  }
-}
-
-// Calls `blend` with each block, the last one by way of a copy.
-template <class Blend>
-void ForBlocks(std::span<Argb> row, Blend blend) {
-  constexpr size_t kPixels = kBlock / 4;
-  size_t x = 0;
-  for (; x + kPixels <= row.size(); x += kPixels) blend(reinterpret_cast<BYTE*>(&row[x]), x);
-  if (x == row.size()) return;
-  std::array<Argb, kPixels> rest = {};
-  std::copy(row.begin() + static_cast<ptrdiff_t>(x), row.end(), rest.begin());
-  blend(reinterpret_cast<BYTE*>(rest.data()), x);
-  std::copy_n(rest.begin(), row.size() - x, row.begin() + static_cast<ptrdiff_t>(x));
+// What the row below keeps, in 255ths, and what comes to it, with the half that rounds. Alpha becomes 0.
+PixelWeights Weigh(Argb above, int opacity) {
+  auto add = [&](int shift) { return static_cast<uint16_t>((above >> shift & 0xFF) * opacity + 128); };
+  auto kept = static_cast<uint16_t>(255 - opacity);
+  return {{{{kept, kept}, {add(0), add(8)}}, {{kept, 0}, {add(16), 128}}}};
 }
 
 }  // namespace
 
+WIDE static void BlendHalves(uint16_t* __restrict row, size_t pixels, const PixelWeights& weights) {
+  constexpr size_t kBlock = 32;
+  uint16_t kept[2][kBlock], added[2][kBlock];
+  for (size_t i = 0; i < kBlock; ++i)
+    for (size_t channel : {0, 1}) {
+      kept[channel][i] = weights[i % 2].kept[channel];
+      added[channel][i] = weights[i % 2].added[channel];
+    }
+  auto blend = [&](uint16_t half, size_t i) {
+    auto low = static_cast<uint16_t>((half & 0xFF) * kept[0][i] + added[0][i]);
+    auto high = static_cast<uint16_t>((half >> 8) * kept[1][i] + added[1][i]);
+    // Divided by 255.
+    low = static_cast<uint16_t>(low + (low >> 8));
+    high = static_cast<uint16_t>(high + (high >> 8));
+    return static_cast<uint16_t>(low >> 8 | (high & 0xFF00));
+  };
+  size_t halves = 2 * pixels;
+  for (; halves >= kBlock; halves -= kBlock, row += kBlock)
+    for (size_t i = 0; i < kBlock; ++i) row[i] = blend(row[i], i);
+  for (size_t i = 0; i < halves; ++i) row[i] = blend(row[i], i);
+}
+
 void BlendRow(std::span<Argb> below, Argb above, int opacity) {
-  const Channels kept = Kept(opacity), weight = Kept(255 - opacity);
-  std::array<Argb, kBlock / 4> same;
-  same.fill(above);
-  Channels added;
-  Add(reinterpret_cast<const BYTE*>(same.data()), weight, added);
-  ForBlocks(below, [&](BYTE* block, size_t) { BlendBlock(block, kept, added); });
+  BlendHalves(reinterpret_cast<uint16_t*>(below.data()), below.size(), Weigh(above, opacity));
 }
 
 void BlendRow(std::span<Argb> below, std::span<const Argb> above, int opacity) {
   assert(below.size() == above.size());
-  const Channels kept = Kept(opacity), weight = Kept(255 - opacity);
-  ForBlocks(below, [&](BYTE* block, size_t x) {
-    std::array<Argb, kBlock / 4> colors = {};
-    std::copy_n(&above[x], std::min(colors.size(), above.size() - x), colors.begin());
-    Channels added;
-    Add(reinterpret_cast<const BYTE*>(colors.data()), weight, added);
-    BlendBlock(block, kept, added);
-  });
+  for (size_t i = 0; i < below.size(); ++i) below[i] = Mix(below[i], above[i], opacity);
 }
 
 }  // namespace platform
