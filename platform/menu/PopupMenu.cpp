@@ -126,7 +126,7 @@ void MenuLoop::Open(size_t level) {
   if (!item.below || !item.IsEnabled()) return;
   auto below = std::make_shared<PopupWindow>(item.below, m_owner, selected);
   // While it was measured, everything may have gone.
-  if (!m_isOver && below->OpenBeside(above->GetItemOnScreen(selected))) m_levels.push_back(below);
+  if (!m_isOver && below->OpenBeside(*above, above->GetItemOnScreen(selected))) m_levels.push_back(below);
 }
 
 void MenuLoop::Choose(size_t level, int index, bool isByKey) {

@@ -142,15 +142,21 @@ bool PopupWindow::Open(POINT corner, bool isLeft) {
   if (m_rows.empty()) return false;
   int border = 2 * GetSystemMetrics(SM_CXBORDER), width = m_width + border, height = GetHeight() + border;
   if (isLeft) corner.x -= width;
-  // Above the place rather than over it, where the screen ends.
-  if (corner.y + height > ScreenArea().bottom && corner.y - height >= ScreenArea().top) corner.y -= height;
+  RECT owner = {};
+  GetWindowRect(m_owner, &owner);
+  // Where the screen ends it goes above the place, and above the button that it dropped down from.
+  int top = corner.y == owner.bottom ? owner.top : corner.y;
+  if (corner.y + height > ScreenArea().bottom && top - height >= ScreenArea().top) corner.y = top - height;
   return Show({corner.x, corner.y, corner.x + width, corner.y + height});
 }
 
-bool PopupWindow::OpenBeside(const RECT& item) {
+bool PopupWindow::OpenBeside(const PopupWindow& above, const RECT& item) {
   if (m_rows.empty()) return false;
   int border = GetSystemMetrics(SM_CXBORDER), width = m_width + 2 * border;
-  int x = item.right + width <= ScreenArea().right ? item.right : item.left - width;
+  bool fitsLeft = item.left - width >= ScreenArea().left,
+       fitsRight = item.right + width <= ScreenArea().right;
+  m_isLeft = above.m_isLeft ? fitsLeft || !fitsRight : fitsLeft && !fitsRight;
+  int x = m_isLeft ? item.left - width : item.right;
   return Show({x, item.top - border, x + width, item.top + GetHeight() + border});
 }
 

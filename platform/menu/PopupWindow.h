@@ -21,8 +21,8 @@ class PopupWindow {
 
   // With its upper left corner there, or its right side where the menu is to lie on the left.
   bool Open(POINT corner, bool isLeft);
-  // Beside that item, on the right if there is room.
-  bool OpenBeside(const RECT& item);
+  // Beside that item of the level above, on the side where that one went if there is room.
+  bool OpenBeside(const PopupWindow& above, const RECT& item);
 
   HMENU GetMenu() const { return m_menu; }
   HWND GetWindow() const { return m_window; }
@@ -65,7 +65,7 @@ class PopupWindow {
   std::vector<Row> m_rows;
   int m_width = 0, m_selected = -1;
   int m_scrolled = 0;
-  bool m_isCut = false;
+  bool m_isCut = false, m_isLeft = false;
 };
 
 }  // namespace platform

@@ -2,6 +2,7 @@
 
 #include <string>
 
+#include "platform/classlib/Dialog.h"
 #include "platform/controls/SoftShapes.h"
 #include "platform/controls/Static.h"
 #include "platform/gdi/Bitmaps.h"
@@ -17,6 +18,7 @@ using platform::Scaled;
 
 namespace {
 
+constexpr UINT kDialog = 90;
 constexpr UINT kMenuOpens = WM_APP;  // the style of its items comes with it
 constexpr COLORREF kGround = 0x252525, kText = 0xFFFFFF;
 
@@ -62,6 +64,26 @@ HBITMAP MakeBall() {
   return bitmap;
 }
 
+void LoadMenu(CButtonST& button, HWND owner, int style) {
+  int size = Scaled(16) > 20 ? 24 : 16;
+  button.LoadDropDownMenu(100, owner, style, size == 24 ? 102 : 101, {size, size}, GetSysColor(COLOR_3DFACE));
+}
+
+class MenuDialog : public CDialog {
+ public:
+  explicit MenuDialog(CWnd* parent) : CDialog(110, parent) {}
+
+ protected:
+  BOOL OnInitDialog() override {
+    m_menu.SubclassDlgItem(111, this);
+    LoadMenu(m_menu, m_hWnd, 1);
+    return CDialog::OnInitDialog();
+  }
+
+ private:
+  CButtonST m_menu;
+};
+
 }  // namespace
 
 ModulePage::ModulePage(CWnd* parent, int x, int y) : m_ground(CreateSolidBrush(kGround)) {
@@ -80,6 +102,7 @@ LRESULT ModulePage::WindowProc(UINT message, WPARAM wParam, LPARAM lParam) {
   switch (message) {
     case kMenuOpens: BCMenu::s_nClassicDrawMode = static_cast<int>(lParam); return 0;
     case WM_COMMAND:
+      if (LOWORD(wParam) == kDialog) MenuDialog(this).DoModal();
       if (!lParam) m_chosen->SetWindowText(u"命令 " + platform::Utf16(std::to_string(LOWORD(wParam))));
       break;
     case WM_ERASEBKGND: FillSolidRect(context, GetClientRect(), kGround); return TRUE;
@@ -95,13 +118,13 @@ LRESULT ModulePage::WindowProc(UINT message, WPARAM wParam, LPARAM lParam) {
 }
 
 template <class Control>
-Control& ModulePage::Add(const char16_t* name, const char16_t* text, DWORD style, CRect place,
-                         DWORD exStyle) {
+Control& ModulePage::Add(const char16_t* name, const char16_t* text, DWORD style, CRect place, DWORD exStyle,
+                         UINT id) {
   auto control = std::make_unique<Control>();
   Control& added = *control;
   m_controls.push_back(std::move(control));
   RECT scaled = {Scaled(place.left), Scaled(place.top), Scaled(place.right), Scaled(place.bottom)};
-  added.CreateEx(exStyle, name, text, WS_CHILD | WS_VISIBLE | style, scaled, this, 0);
+  added.CreateEx(exStyle, name, text, WS_CHILD | WS_VISIBLE | style, scaled, this, id);
   return added;
 }
 
@@ -160,13 +183,12 @@ void ModulePage::AddMenus(int x, int y) {
     auto& button = Add<Posed<CButtonST>>(u"Button", style ? u"平面菜单" : u"经典菜单", WS_TABSTOP,
                                          {x, y, x + 95, y + 28});
     button.ShowArrow();
-    int size = Scaled(16) > 20 ? 24 : 16;
-    button.LoadDropDownMenu(100, m_hWnd, style, size == 24 ? 102 : 101, {size, size},
-                            GetSysColor(COLOR_3DFACE));
+    LoadMenu(button, m_hWnd, style);
     button.SetMenuNotify(m_hWnd, kMenuOpens, style);
     x += 105;
   }
-  m_chosen = &Add<CWnd>(u"Static", u"", 0, {x, y + 6, x + 95, y + 24});
+  Add<CButtonST>(u"Button", u"对话框", WS_TABSTOP, {x, y, x + 95, y + 28}, 0, kDialog);
+  m_chosen = &Add<CWnd>(u"Static", u"", 0, {x, y + 36, x + 95, y + 54});
 }
 
 void ModulePage::AddLists(int x, int y) {

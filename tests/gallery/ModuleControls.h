@@ -19,7 +19,8 @@ class ModulePage : public CWnd {
 
  private:
   template <class Control>
-  Control& Add(const char16_t* name, const char16_t* text, DWORD style, CRect place, DWORD exStyle = 0);
+  Control& Add(const char16_t* name, const char16_t* text, DWORD style, CRect place, DWORD exStyle = 0,
+               UINT id = 0);
   void AddPushButtons(int x, int y);
   void AddFlatButtons(int x, int y);
   void AddPictures(int x, int y);
