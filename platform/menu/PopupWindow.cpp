@@ -127,8 +127,8 @@ static RECT ScreenArea() {
 
 bool PopupWindow::Show(RECT place) {
   RECT screen = ScreenArea();
-  int width = place.right - place.left,
-      height = std::min(place.bottom - place.top, screen.bottom - screen.top);
+  int width = std::min(place.right - place.left, screen.right - screen.left);
+  int height = std::min(place.bottom - place.top, screen.bottom - screen.top);
   m_isCut = height < place.bottom - place.top;
   int x = std::max(screen.left, std::min(place.left, screen.right - width));
   int y = std::max(screen.top, std::min(place.top, screen.bottom - height));

@@ -107,6 +107,13 @@ TEST_F(PopupMenuTest, StaysOnTheScreen) {
     }
     EXPECT_TRUE(below.left >= place.right - 1 || below.right <= place.left + 1) << "beside, not over it";
   }
+  AppendMenuW(m_menu, MF_STRING, 5, std::u16string(5000, u'长').c_str());
+  m_desktop.WhenIdle([&] {
+    GetWindowRect(Level(0), &place);
+    m_desktop.PressKey(VK_ESCAPE);
+  });
+  Track();
+  EXPECT_EQ(place.right - place.left, 1920);
 }
 
 TEST_F(PopupMenuTest, EndsWithWhatItBelongsTo) {

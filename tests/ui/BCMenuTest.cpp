@@ -182,6 +182,13 @@ TEST_F(BCMenuTest, TakesPicturesFromToolbars) {
   EXPECT_EQ(picture.At(6, 6), pale) << "no grey box";
   EXPECT_EQ(picture.At(15, 14), BCMenu::TintColor(GetSysColor(COLOR_3DSHADOW), 0.49));
 
+  // From a strip that the item keeps for itself.
+  CToolBar buttons;
+  ASSERT_TRUE(buttons.LoadToolBar(101));
+  bar.AddToolBarButtons(&buttons, 102);
+  picture.Draw(*file, 0, 0);
+  EXPECT_EQ(picture.At(10, 10), kRed);
+
   // A toolbar without the command has no picture for it; a bitmap alone has one for all.
   m_menu.AppendItem(u"a", 0, 900, 101);
   m_menu.AppendItem(u"b", 0, 901, 102);

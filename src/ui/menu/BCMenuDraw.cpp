@@ -99,7 +99,8 @@ BCMenu::ItemImage BCMenu::FindImage(const DRAWITEMSTRUCT& item, const BCMenuData
   if (record && record->m_nImageSource >= 0) {
     image.list = record->m_pImageList;
     image.index = record->m_nImageIndex;
-    if (image.index == 0 && ImageList_GetImageCount(image.list) > 2) image.faded = 1, image.shadow = 2;
+    // The other forms stand at once behind a single picture.
+    if (image.index == 0 && ImageList_GetImageCount(image.list) == 3) image.faded = 1, image.shadow = 2;
   } else if (record && record->m_nSharedImageIndex >= 0) {
     image.list = s_sharedImages;
     image.index = record->m_nSharedImageIndex;
