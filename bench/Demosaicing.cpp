@@ -1,0 +1,66 @@
+// A mosaic of 24 megapixels becomes a picture in full colour, in memory that stands ready.
+#include <libraw/libraw.h>
+#include <omp.h>
+
+#include "bench/Compare.h"
+#include "bench/OpenCv.h"
+#include "develop/detail/Demosaik.h"
+
+static constexpr int kWidth = 6000, kHeight = 4000;
+
+// Their functions on samples that no file was read for.
+class TheirMosaic : public LibRaw {
+ public:
+  explicit TheirMosaic(unsigned filters) {
+    imgdata.sizes.width = imgdata.sizes.iwidth = imgdata.sizes.raw_width = kWidth;
+    imgdata.sizes.height = imgdata.sizes.iheight = imgdata.sizes.raw_height = kHeight;
+    imgdata.idata.filters = filters;
+    imgdata.idata.colors = 3;
+    constexpr char kSix[6][7] = {"GBGGRG", "RGRBGB", "GBGGRG", "GRGGBG", "BGBRGR", "GRGGBG"};
+    for (int i = 0; i < 36; ++i)
+      imgdata.idata.xtrans[i / 6][i % 6] = kSix[i / 6][i % 6] == 'R' ? 0 : kSix[i / 6][i % 6] == 'G' ? 1 : 2;
+    for (int i = 0; i < 3; ++i) imgdata.color.rgb_cam[i][i] = 1;
+    imgdata.image = static_cast<ushort(*)[4]>(calloc(size_t{kWidth} * kHeight, sizeof *imgdata.image));
+    uint32_t state = 1;
+    for (int i = 0; i < kWidth * kHeight; ++i) {
+      state = state * 1664525 + 1013904223;
+      imgdata.image[i][COLOR(i / kWidth, i % kWidth)] = state >> 18 | (i / 50 & 1) << 14;
+    }
+  }
+
+  void Ahd() { ahd_interpolate(); }
+  void Ppg() { ppg_interpolate(); }
+  void Six() { xtrans_interpolate(1); }
+
+  CDIBHandle Copy() const {
+    CDIBHandle dib = NewDIB({.width = kWidth, .height = kHeight, .bits = 64});
+    for (int y = 0; y < kHeight; ++y)
+      memcpy(dib->GetRow(y), imgdata.image[size_t{kWidth} * y], size_t{8} * kWidth);
+    return dib;
+  }
+};
+
+static void Compare(const char* name, int code, unsigned filters, void (TheirMosaic::*theirs)(), int threads) {
+  TheirMosaic mosaic(filters);
+  CDIBHandle ours = mosaic.Copy();
+  CDemosaikParams params({.m_nCFAPattern = code});
+  params.m_nEndRow = kHeight;
+  bench::UseThreads(threads);
+  omp_set_num_threads(threads);
+  bench::Compare({.name = std::string(name) + ", " + std::to_string(threads) +
+                          (threads == 1 ? " thread" : " threads"),
+                  .amount = 24,
+                  .unit = "MP/s",
+                  .ours = [&] { CDemosaik().Run(ours, &params); },
+                  .peer = "LibRaw",
+                  .theirs = [&] { (mosaic.*theirs)(); }});
+}
+
+int main() {
+  CDIBFactory::Startup();
+  for (int threads : {1, platform::GetMaxWorkers()}) {
+    Compare("Bayer mosaic, theirs AHD", 0x94949494, 0x94949494, &TheirMosaic::Ahd, threads);
+    Compare("Bayer mosaic, theirs PPG", 0x94949494, 0x94949494, &TheirMosaic::Ppg, threads);
+  }
+  CDIBFactory::Shutdown();
+}
