@@ -62,5 +62,7 @@ int main() {
     Compare("Bayer mosaic, theirs AHD", 0x94949494, 0x94949494, &TheirMosaic::Ahd, threads);
     Compare("Bayer mosaic, theirs PPG", 0x94949494, 0x94949494, &TheirMosaic::Ppg, threads);
   }
+  // It uses no more than one.
+  Compare("mosaic of 6 x 6 colours", 9, 9, &TheirMosaic::Six, 1);
   CDIBFactory::Shutdown();
 }

@@ -5,6 +5,7 @@
 #include <filesystem>
 #include <fstream>
 
+#include "develop/detail/CFAPattern.h"
 #include "tests/develop/Mosaics.h"
 
 namespace {
@@ -49,14 +50,26 @@ const SampleFile kGbrg = {
     {0.5969, 1, 0.5231},
     {{0.42224, 0.14825, 0.02643}, {0.14949, 0.73642, 0.11409}, {0.01727, 0.13283, 0.37302}}};
 
+const SampleFile kSix = {
+    "flower-6x6.dng",
+    1452,
+    968,
+    12,
+    200,
+    4095,
+    kCFA6x6,
+    false,
+    2,
+    1,
+    {0.52, 1, 0.64},
+    {{0.38480, 0.10923, 0.02601}, {0.14001, 0.72002, 0.13997}, {0.01922, 0.14081, 0.47996}}};
+
 class DemosaikCorpus : public ImagingTest {
  protected:
   void SetUp() override {
     if (!std::filesystem::exists(kCorpus)) GTEST_SKIP() << "no sample files";
   }
 };
-
-int GetColor(const SampleFile& file, int x, int y) { return file.code >> ((y & 7) * 2 + (x & 1)) * 2 & 3; }
 
 CDIBHandle ReadMosaic(const SampleFile& file) {
   std::ifstream stream(kCorpus + "/raw/" + file.name, std::ios::binary);
@@ -71,7 +84,8 @@ CDIBHandle ReadMosaic(const SampleFile& file) {
       int bit = (x + file.skippedColumns) * file.bits, value = row[bit / 8] << 8 | row[bit / 8 + 1];
       if (file.bits == 12) value = bit % 8 == 0 ? value >> 4 : value & 4095;
       float light = (value - file.black) / (file.white - file.black);
-      WordsAt(image, x, y)[GetColor(file, x, y)] = std::lround(std::clamp(light, 0.0f, 1.0f) * 65535);
+      WordsAt(image, x, y)[cfa_colour_at(file.code, y, x)] =
+          std::lround(std::clamp(light, 0.0f, 1.0f) * 65535);
     }
   }
   return stream ? image : CDIBHandle();
@@ -115,13 +129,40 @@ TEST_F(DemosaikCorpus, APhotographComesBackFromItsMosaic) {
     const SampleFile& file;
     int quality;
     double nearness;
-  } rows[] = {{kRggb, 0, 39}, {kRggb, 1, 45}, {kRggb, 2, 44}, {kGbrg, 0, 39}, {kGbrg, 1, 45}, {kGbrg, 2, 44}};
+  } rows[] = {{kRggb, 0, 39}, {kRggb, 1, 45}, {kRggb, 2, 44}, {kGbrg, 0, 39},
+              {kGbrg, 1, 45}, {kGbrg, 2, 44}, {kSix, 1, 41}};
   for (auto& row : rows) {
     CDIBHandle picture = Develop(ReadMosaic(row.file), row.file, {.m_nQuality = row.quality});
     ASSERT_TRUE(picture);
     double nearness = Compare(picture, row.file);
     EXPECT_GT(nearness, row.nearness - 0.5) << row.file.name << ", quality " << row.quality;
   }
+}
+
+// The bands meet in the middle, where a strip covers what neither could interpolate.
+TEST_F(DemosaikCorpus, RowsThatAreStoredTwiceShowNoSeam) {
+  CDIBHandle mosaic = ReadMosaic(kRggb);
+  const int width = mosaic->GetWidth(), height = mosaic->GetHeight();
+  CDIBHandle doubled = NewDIB({.width = width, .height = 2 * height, .bits = 64});
+  for (int y = 0; y < 2 * height; ++y)
+    std::memcpy(doubled->GetRow(y), mosaic->GetRow(y / 2), mosaic->GetStride());
+  CDIBHandle picture = Develop(doubled, kRggb, {.m_nDecimationX = 2});
+  CDIBHandle whole = Develop(mosaic, kRggb, {});
+  ASSERT_TRUE(picture && whole);
+  auto differ = [&](int first, int end) {
+    double sum = 0;
+    for (int y = first; y < end; ++y) {
+      for (int x = 8; x < width - 8; ++x) {
+        for (int i = 0; i < 3; ++i) {
+          EXPECT_EQ(WordsAt(picture, x, 2 * y)[i], WordsAt(picture, x, 2 * y + 1)[i]);
+          sum += std::abs(WordsAt(picture, x, 2 * y)[i] - WordsAt(whole, x, y)[i]);
+        }
+      }
+    }
+    return sum / (end - first) / width;
+  };
+  // Its median is another one, so that some difference is everywhere.
+  EXPECT_LT(differ(height / 2 - 12, height / 2 + 12), 1.3 * differ(height / 2 - 60, height / 2 - 12));
 }
 
 }  // namespace

@@ -74,7 +74,7 @@ TEST_F(Demosaik, BringsSamplesToTheLightsWhite) {
 }
 
 TEST_F(Demosaik, AnEvenSurfaceStaysEven) {
-  for (int code : {0x49494949, 5, 0x1234ABCD}) {
+  for (int code : {0x49494949, 5, 9, 0x1234ABCD}) {
     for (int copies : {1, 2, 3}) {
       CDIBHandle mosaic = MakeMosaic(40, 400);
       for (int y = 0; y < 400; ++y) std::fill_n(WordsAt(mosaic, 0, y), 160, uint16_t{12345});
@@ -96,9 +96,9 @@ TEST_F(Demosaik, StopsAtAnyReport) {
       return stopper->left-- > 0;
     }
   };
-  for (DemosaikFields fields :
-       {DemosaikFields{.m_nCFAPattern = 0x49494949}, DemosaikFields{.m_nCFAPattern = 5},
-        DemosaikFields{.m_nCFAPattern = 0x49494949, .m_nDecimationY = 2}}) {
+  for (DemosaikFields fields : {DemosaikFields{.m_nCFAPattern = 0x49494949},
+                                DemosaikFields{.m_nCFAPattern = 5}, DemosaikFields{.m_nCFAPattern = 9},
+                                DemosaikFields{.m_nCFAPattern = 0x49494949, .m_nDecimationY = 2}}) {
     for (int left : {0, 1, 500}) {
       CDIBHandle mosaic = MakeMosaic(600, 500);
       CDemosaikParams params = MakeDemosaikParams(mosaic, fields);
@@ -109,6 +109,23 @@ TEST_F(Demosaik, StopsAtAnyReport) {
       EXPECT_LE(stopper.calls, left + 1) << "asked again after it had said no";
     }
   }
+}
+
+// The strip between the two bands begins in the middle of a pattern that repeats after four rows only.
+TEST_F(Demosaik, BandsMeetInEveryPattern) {
+  constexpr int kHeight = 420, kCode = 0x61946194;
+  CDIBHandle bands = MakeMosaic(50, kHeight);
+  for (int y = 0; y < kHeight; ++y) {
+    for (int x = 0; x < 50; ++x) {
+      for (int i = 0; i < 4; ++i) WordsAt(bands, x, y)[i] = 20000 + 10000 * i + 40 * y + 100 * x;
+    }
+  }
+  CDIBHandle whole = factory->CopyDIB(bands);
+  auto params = MakeDemosaikParams(whole, {.m_nCFAPattern = kCode, .m_nQuality = 0});
+  ASSERT_TRUE(CDemosaik().Run(whole, &params));
+  params.m_nDecimationY = 2;
+  ASSERT_TRUE(CDemosaik().Run(bands, &params));
+  EXPECT_TRUE(SamePixels(whole, bands));
 }
 
 }  // namespace

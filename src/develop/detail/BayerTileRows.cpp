@@ -119,6 +119,19 @@ WIDE void CopySampleRow(const uint16_t* pixels, int parity, int color, float fac
   for (int i = 0; i < count; ++i) samples[i] = static_cast<uint16_t>(Balance(from[8 * i], factor));
 }
 
+WIDE void BalanceRow(uint16_t* pixels, int count, const float* factors, bool fourthIsGreen) {
+  const float red = factors[0], green = factors[1], blue = factors[2];
+  const uint16_t mask = fourthIsGreen ? 0xFFFF : 0;
+#pragma GCC ivdep
+  for (int i = 0; i < count; ++i) {
+    uint16_t* pixel = pixels + 4 * i;
+    pixel[3] = pixel[1] & mask;
+    pixel[0] = static_cast<uint16_t>(Balance(pixel[0], red));
+    pixel[1] = static_cast<uint16_t>(Balance(pixel[1], green));
+    pixel[2] = static_cast<uint16_t>(Balance(pixel[2], blue));
+  }
+}
+
 WIDE void WidenRow(const uint16_t* samples, int32_t* cells, int count) {
   for (int i = 0; i < count; ++i) cells[i] = samples[i];
 }

@@ -1,7 +1,10 @@
 // How a sensor's colours lie, and the mosaic that interpolations work on.
 #pragma once
 
+#include <cstddef>
 #include <cstdint>
+
+#include "imaging/core/PixelMemory.h"
 
 // The colours of cells, and the word of a 64-bit pixel that holds the sample.
 enum CFAColor : int { kCFARed = 0, kCFAGreen = 1, kCFABlue = 2, kCFASecondGreen = 3 };
@@ -20,3 +23,30 @@ constexpr int GetSpelledColor(uint32_t code, int row, int column) {
 constexpr bool IsTwoByTwo(uint32_t code) {
   return code == 0x94949494 || code == 0x61616161 || code == 0x49494949 || code == 0x16161616;
 }
+
+// The colour of a cell of any pattern; row and column may be down to -6.
+int cfa_colour_at(uint32_t code, int row, int column);
+
+// Pixels of four words, row after row without a gap. Interpolations write the first three.
+struct CFAImage {
+  int32_t Height, Width;
+  uint16_t* Pixels;
+  uint32_t PatternCode;
+  int32_t MedianPasses = 0;  // of the form for two rows and two columns
+
+  uint16_t* At(int row, int column) const { return Pixels + (size_t(row) * Width + column) * 4; }
+};
+
+// Gives the pixels that lie so near the edge the averages of the samples around them.
+void fill_border_average(const CFAImage& image, int borderWidth);
+
+// The samples alone, as they are before an interpolation writes.
+class CFASamples {
+ public:
+  explicit CFASamples(const CFAImage& image);
+  uint16_t* Row(int y) const { return reinterpret_cast<uint16_t*>(m_memory.get()) + size_t(y) * width; }
+  const int width;
+
+ private:
+  PixelBlock m_memory;
+};

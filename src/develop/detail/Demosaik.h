@@ -20,5 +20,7 @@ class CDemosaik : public TFilter<CDemosaik, CDemosaikParams> {
   CDIBHandle Process(const CDIBHandle& source, const CFilterParams* params) override;
 
  private:
-  bool DemosaicBayer(const CDIB& image, const CDemosaikParams& params);
+  static bool DemosaicBayer(const CDIB& image, const CDemosaikParams& params);
+  // For the pattern of six rows and columns.
+  static bool DemosaicWithBackend(const CDIBHandle& image, const CDemosaikParams& params);
 };

@@ -1,0 +1,12 @@
+// Interpolates a mosaic along its rows and along its columns, and weighs the two by how well each fits:
+// linear minimum mean-square-error estimation.
+#pragma once
+
+#include "develop/detail/CFAPattern.h"
+#include "imaging/core/Progress.h"
+
+// Writes the picture over the mosaic's pixels. False when it was stopped.
+bool lmmse_interpolate_bands(const CFAImage& image, const Progress& progress);
+
+// The form for the pattern of six rows and columns, for all pixels that aren't near the edge.
+bool lmmse_interpolate_pattern(const CFAImage& image, const Progress& progress);
