@@ -40,20 +40,21 @@ class TheirMosaic : public LibRaw {
   }
 };
 
-static void Compare(const char* name, int code, unsigned filters, void (TheirMosaic::*theirs)(), int threads) {
+static void Compare(const char* name, int code, unsigned filters, void (TheirMosaic::*theirs)(),
+                    int threads) {
   TheirMosaic mosaic(filters);
   CDIBHandle ours = mosaic.Copy();
   CDemosaikParams params({.m_nCFAPattern = code});
   params.m_nEndRow = kHeight;
   bench::UseThreads(threads);
   omp_set_num_threads(threads);
-  bench::Compare({.name = std::string(name) + ", " + std::to_string(threads) +
-                          (threads == 1 ? " thread" : " threads"),
-                  .amount = 24,
-                  .unit = "MP/s",
-                  .ours = [&] { CDemosaik().Run(ours, &params); },
-                  .peer = "LibRaw",
-                  .theirs = [&] { (mosaic.*theirs)(); }});
+  bench::Compare(
+      {.name = std::string(name) + ", " + std::to_string(threads) + (threads == 1 ? " thread" : " threads"),
+       .amount = 24,
+       .unit = "MP/s",
+       .ours = [&] { CDemosaik().Run(ours, &params); },
+       .peer = "LibRaw",
+       .theirs = [&] { (mosaic.*theirs)(); }});
 }
 
 int main() {

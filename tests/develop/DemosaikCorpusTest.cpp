@@ -5,7 +5,9 @@
 #include <filesystem>
 #include <fstream>
 
-#include "develop/detail/CFAPattern.h"
+#include "develop/detail/Ahd.h"
+#include "develop/detail/BayerTileRows.h"
+#include "develop/detail/Lmmse.h"
 #include "tests/develop/Mosaics.h"
 
 namespace {
@@ -136,6 +138,37 @@ TEST_F(DemosaikCorpus, APhotographComesBackFromItsMosaic) {
     ASSERT_TRUE(picture);
     double nearness = Compare(picture, row.file);
     EXPECT_GT(nearness, row.nearness - 0.5) << row.file.name << ", quality " << row.quality;
+  }
+}
+
+TEST_F(DemosaikCorpus, TheOtherInterpolationsBringItBackAsWell) {
+  struct {
+    const char* name;
+    const SampleFile& file;
+    std::function<bool(const CFAImage&)> interpolate;
+    double nearness;
+  } rows[] = {{"LMMSE", kRggb, lmmse_interpolate, 45.5},
+              {"LMMSE with a median", kRggb,
+               [](CFAImage image) {
+                 image.MedianPasses = 1;
+                 return lmmse_interpolate(image);
+               },
+               45},
+              {"AHD", kRggb, ahd_interpolate_bands, 44},
+              {"AHD, 6 x 6", kSix, ahd_interpolate_bands, 41.5}};
+  for (auto& row : rows) {
+    CDIBHandle picture = ReadMosaic(row.file);
+    auto balance = [&](bool back) {
+      float factors[3];
+      for (int i = 0; i < 3; ++i) factors[i] = back ? row.file.light[i] / 0.52 : 0.52 / row.file.light[i];
+      for (int y = 0; y < picture->GetHeight(); ++y)
+        BalanceRow(WordsAt(picture, 0, y), picture->GetWidth(), factors, false);
+    };
+    balance(false);
+    ASSERT_TRUE(
+        row.interpolate({picture->GetHeight(), picture->GetWidth(), WordsAt(picture, 0, 0), row.file.code}));
+    balance(true);
+    EXPECT_GT(Compare(picture, row.file), row.nearness) << row.name;
   }
 }
 

@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "develop/detail/Ahd.h"
 #include "develop/detail/PatternLists.h"
 #include "platform/threads/ThreadPool.h"
 #include "tests/develop/Mosaics.h"
@@ -178,6 +179,38 @@ TEST_F(Lmmse, AFinishedPictureIsLeftAlone) {
   CDIBHandle mosaic = MakeMosaic(50, 50), before = factory->CopyDIB(mosaic);
   mosaic->AddFlags(kFlagDemosaiced);
   EXPECT_TRUE(SamePixels(Develop(mosaic), before));
+}
+
+// Tiles would show as lines there.
+TEST_F(Lmmse, PixelsDependOnTheirNeighboursAlone) {
+  constexpr int kWidth = 570, kHeight = 550, kLeft = 24, kLower = 48, kEdge = 18;
+  struct {
+    const char* name;
+    uint32_t code;
+    std::function<bool(const CFAImage&)> interpolate;
+  } rows[] = {
+      {"Bayer", 0x49494949, [](const CFAImage& image) { return lmmse_interpolate_bands(image, {}); }},
+      {"with medians", 0x49494949,
+       [](CFAImage image) {
+         image.MedianPasses = 3;
+         return lmmse_interpolate_bands(image, {});
+       }},
+      {"two greens", 0xE1E1E1E1, [](const CFAImage& image) { return lmmse_interpolate_bands(image, {}); }},
+      {"AHD", 0x49494949, ahd_interpolate_bands},
+      {"AHD, 6 x 6", kCFA6x6, ahd_interpolate_bands}};
+  for (auto& row : rows) {
+    CDIBHandle whole = MakeMosaic(kWidth, kHeight), part = MakeMosaic(kWidth - kLeft, kHeight - kLower);
+    for (int y = kLower; y < kHeight; ++y)
+      std::memcpy(part->GetRow(y - kLower), WordsAt(whole, kLeft, y), size_t{8} * (kWidth - kLeft));
+    ASSERT_TRUE(row.interpolate(Over(whole, row.code)) && row.interpolate(Over(part, row.code)));
+    for (int y = kLower + kEdge; y < kHeight - kEdge; ++y) {
+      for (int x = kLeft + kEdge; x < kWidth - kEdge; ++x) {
+        for (int i = 0; i < 3; ++i)
+          ASSERT_EQ(WordsAt(whole, x, y)[i], WordsAt(part, x - kLeft, y - kLower)[i])
+              << row.name << ": " << x << ", " << y;
+      }
+    }
+  }
 }
 
 }  // namespace

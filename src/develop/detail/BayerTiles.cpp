@@ -5,6 +5,7 @@
 
 #include "develop/detail/BayerTileRows.h"
 #include "develop/detail/CFAPattern.h"
+#include "develop/detail/PixelTiles.h"
 #include "imaging/core/ParallelRows.h"
 #include "imaging/core/PixelMemory.h"
 
@@ -69,14 +70,14 @@ class Mosaic {
 
 class Tile {
  public:
-  Tile(Mosaic& mosaic, int32_t* memory, int left, int top)
+  Tile(Mosaic& mosaic, int32_t* memory, const PixelRange& range)
       : m(mosaic),
         m_memory(memory),
-        m_left(left),
-        m_right(std::min(left + kTileWidth, m.m_width)),
-        m_top(top),
-        m_bottom(std::min(top + kTileHeight, m.m_height)),
-        m_offset((left - kMargin - 1) / 2 - 4) {}
+        m_left(range.left),
+        m_right(range.right),
+        m_top(range.top),
+        m_bottom(range.bottom),
+        m_offset((range.left - kMargin - 1) / 2 - 4) {}
 
   void Run();
 
@@ -255,23 +256,16 @@ void Mosaic::FillBorder(int y, int x) {
 }
 
 bool Mosaic::Run(const Progress& progress) {
-  RowLoop rows = LoopOver(m_image);
-  if (!ParallelRows(rows, [&](int y, int) { CopySamples(y); })) return false;
+  if (!ParallelRows(LoopOver(m_image), [&](int y, int) { CopySamples(y); })) return false;
 
-  int across = (m_width + kTileWidth - 1) / kTileWidth, down = (m_height + kTileHeight - 1) / kTileHeight;
-  constexpr size_t kMemory = kPlanes * kRows * 2 * kHalf;
-  int threads = std::min(rows.threads, across * down);
-  PixelBlock memory(AllocatePixels(kMemory * threads * sizeof(int32_t)));
-  if (!memory) return false;
-  RowLoop tiles = {.count = across * down, .threads = threads};
-  if (progress.callback) {
-    tiles.report = [&](int, int finished) {
-      return progress.ReportShare(finished, across * down, PerCents::kNearest);
-    };
-  }
-  bool finished = ParallelRows(tiles, [&](int tile, int thread) {
-    auto* own = reinterpret_cast<int32_t*>(memory.get()) + kMemory * thread;
-    Tile(*this, own, tile % across * kTileWidth, tile / across * kTileHeight).Run();
+  const TileLoop tiles = {.range = {0, m_height, 0, m_width},
+                          .width = kTileWidth,
+                          .height = kTileHeight,
+                          .memory = sizeof(int32_t) * kPlanes * kRows * 2 * kHalf,
+                          .noMemory = "",
+                          .progress = progress};
+  bool finished = ForTiles(tiles, [&](const PixelRange& tile, void* memory) {
+    Tile(*this, static_cast<int32_t*>(memory), tile).Run();
   });
   if (!finished) return false;
 

@@ -10,3 +10,7 @@ bool lmmse_interpolate_bands(const CFAImage& image, const Progress& progress);
 
 // The form for the pattern of six rows and columns, for all pixels that aren't near the edge.
 bool lmmse_interpolate_pattern(const CFAImage& image, const Progress& progress);
+
+// The form for patterns of two rows and two columns, with as many medians of the differences as the image
+// asks for. False when there is no memory.
+bool lmmse_interpolate(const CFAImage& image);

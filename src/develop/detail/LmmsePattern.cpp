@@ -1,13 +1,10 @@
 // Cells of a row whose columns are the same in the pattern lie side by side: they find their neighbours in
 // the same places, and eight of them are worked on together. All steps run over a tile at once, each some
 // rows behind the one before it.
-#include <cmath>
-#include <cstring>
 
 #include "develop/detail/Lmmse.h"
 #include "develop/detail/LmmseRows.h"
 #include "develop/detail/PatternLists.h"
-#include "imaging/core/ParallelRows.h"
 
 namespace {
 
@@ -44,15 +41,6 @@ constexpr auto kFirstRows = [] {
   return first;
 }();
 constexpr size_t kTileMemory = size_t{kFirstRows[kPlanes]} * kPeriod * kCells;
-
-LowPass MakeLowPass() {
-  LowPass filter;
-  float sum = 0;
-  for (int k = 1; k <= 8; ++k) sum += filter.weights[k] = std::exp(static_cast<float>(-k * k) / 32);
-  filter.weights[0] = 1 / (1 + 2 * sum);
-  for (int k = 1; k <= 8; ++k) filter.weights[k] *= filter.weights[0];
-  return filter;
-}
 
 struct Mosaic {
   const CFAImage& image;
@@ -240,29 +228,20 @@ void Tile::Store(int y) {
 }  // namespace
 
 bool lmmse_interpolate_pattern(const CFAImage& image, const Progress& progress) {
-  const int width = image.Width - 2 * kMargin, height = image.Height - 2 * kMargin;
-  if (width <= 0 || height <= 0) return true;
-  const Mosaic mosaic = {image, CFASamples(image), build_pattern_lists(image.PatternCode), MakeLowPass()};
-  const int across = (width + kTileWidth - 1) / kTileWidth, down = (height + kTileHeight - 1) / kTileHeight;
-  RowLoop tiles = {.count = across * down,
-                   .threads = std::min(ThreadsForPixels(int64_t{width} * height), across * down)};
-  PixelBlock memory(AllocatePixels(kTileMemory * sizeof(float) * tiles.threads));
-  if (!memory) return false;
-  std::memset(memory.get(), 0,
-              kTileMemory * sizeof(float) * tiles.threads);  // steps read on behind their cells
-  if (progress.callback)
-    tiles.report = [&](int, int finished) {
-      return progress.ReportShare(finished, across * down, PerCents::kNearest);
-    };
-  return ParallelRows(tiles, [&](int tile, int thread) {
-    int top = kMargin + tile / across * kTileHeight, left = kMargin + tile % across * kTileWidth;
-    PixelRange range = {top, std::min(top + kTileHeight, image.Height - kMargin), left,
-                        std::min(left + kTileWidth, image.Width - kMargin)};
-    Tile(mosaic, reinterpret_cast<float*>(memory.get()) + kTileMemory * thread, range).Run();
+  const Mosaic mosaic = {image, CFASamples(image), build_pattern_lists(image.PatternCode),
+                         MakeLowPass(8, 32)};
+  const TileLoop tiles = {.range = {kMargin, image.Height - kMargin, kMargin, image.Width - kMargin},
+                          .width = kTileWidth,
+                          .height = kTileHeight,
+                          .memory = kTileMemory * sizeof(float),
+                          .noMemory = "lmmse_interpolate() calloc failure\n",
+                          .progress = progress};
+  return ForTiles(tiles, [&](const PixelRange& tile, void* memory) {
+    Tile(mosaic, static_cast<float*>(memory), tile).Run();
   });
 }
 
 bool lmmse_interpolate_bands(const CFAImage& image, const Progress& progress) {
   fill_border_average(image, kMargin);
-  return lmmse_interpolate_pattern(image, progress);
+  return image.PatternCode == kCFA6x6 ? lmmse_interpolate_pattern(image, progress) : lmmse_interpolate(image);
 }

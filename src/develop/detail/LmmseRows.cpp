@@ -1,7 +1,18 @@
 #include "develop/detail/LmmseRows.h"
 
+#include <cmath>
+
 #include "develop/detail/Lanes.h"
 #include "imaging/core/Wide.h"
+
+LowPass MakeLowPass(int reach, float spread) {
+  LowPass filter = {};
+  float sum = 0;
+  for (int k = 1; k <= reach; ++k) sum += filter.weights[k] = std::exp(static_cast<float>(-k * k) / spread);
+  filter.weights[0] = 1 / (1 + 2 * sum);
+  for (int k = 1; k <= reach; ++k) filter.weights[k] *= filter.weights[0];
+  return filter;
+}
 
 // Quotients are found in floats and are exact all the same: sums stay below 2^24, and no quotient that counts
 // lies nearer below a whole number than floats can tell.

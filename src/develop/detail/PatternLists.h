@@ -6,6 +6,7 @@
 #include <span>
 
 #include "develop/detail/CFAPattern.h"
+#include "develop/detail/PixelTiles.h"
 
 // A sample near the cell, and how much it counts.
 struct PatternTerm {
@@ -55,11 +56,6 @@ struct DirectionalPlanes {
   using Words = std::array<uint16_t, 3>;
   int stride;
   std::span<Words> horizontal, vertical;
-};
-
-struct PixelRange {
-  int top, bottom, left, right;
-  PixelRange Inset(int by) const { return {top + by, bottom - by, left + by, right - by}; }
 };
 
 // Fills green in the range and red and blue one pixel further inside. The planes begin at the range's corner.
