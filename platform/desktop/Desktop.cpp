@@ -7,6 +7,7 @@
 #include <cstdlib>
 #include <mutex>
 
+#include "platform/gdi/ScreenPicture.h"
 #include "platform/system/Debug.h"
 #include "platform/text/Unicode.h"
 
@@ -50,6 +51,9 @@ bool Desktop::Open(const std::string& target) {
   return g_spawn_async(nullptr, arguments, nullptr, flags, nullptr, nullptr, nullptr, nullptr);
 }
 
-void UseDesktop(Desktop* desktop) { s_desktop = desktop; }
+void UseDesktop(Desktop* desktop) {
+  s_desktop = desktop;
+  ForgetScreenPicture();
+}
 
 }  // namespace platform

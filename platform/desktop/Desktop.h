@@ -25,8 +25,8 @@ struct WindowLook {
   bool operator==(const WindowLook&) const = default;
 };
 
-// All on the windows' thread, except Wake and GetScreenSize. What the user does comes back through
-// InputEvents.h.
+// All on the windows' thread, except Wake, GetScreenSize and ShowDrawing. What the user does comes back
+// through InputEvents.h.
 class Desktop {
  public:
   using Time = std::chrono::steady_clock::time_point;
@@ -44,6 +44,8 @@ class Desktop {
   virtual void Present(HWND window, std::shared_ptr<Bitmap> picture, const RECT& changed) = 0;
   // Returns once the user can see what was presented: whoever works on may let nothing else through for long.
   virtual void Finish(HWND) {}
+  // The part that programs have drawn of a picture of the whole screen. It lies above all windows.
+  virtual void ShowDrawing(std::shared_ptr<Bitmap> screen, const RECT& drawn) = 0;
   virtual void Activate(HWND window) = 0;
   virtual void SetCursor(HCURSOR cursor) = 0;
   virtual void MoveMouseTo(POINT screen) = 0;

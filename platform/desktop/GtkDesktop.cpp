@@ -5,6 +5,7 @@
 #include "platform/Setup.h"
 #include "platform/gdi/IconPicture.h"
 #include "platform/gdi/LoadImages.h"
+#include "platform/gdi/Objects.h"
 #include "platform/text/Unicode.h"
 #include "platform/web/WebKitView.h"
 
@@ -108,6 +109,10 @@ void GtkDesktop::Finish(HWND handle) {
     Wait(std::min(end, now + 5ms));
   }
   gdk_display_flush(gdk_display_get_default());
+}
+
+void GtkDesktop::ShowDrawing(std::shared_ptr<Bitmap> screen, const RECT& drawn) {
+  m_drawing.Show(screen->surface, drawn, {m_origin.x * m_scale, m_origin.y * m_scale});
 }
 
 void GtkDesktop::Activate(HWND handle) {

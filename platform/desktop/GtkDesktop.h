@@ -6,6 +6,7 @@
 #include <thread>
 
 #include "platform/desktop/Desktop.h"
+#include "platform/desktop/ScreenDrawing.h"
 #include "platform/desktop/ScreenWindow.h"
 
 namespace platform {
@@ -20,6 +21,7 @@ class GtkDesktop : public Desktop {
   void Close(HWND window) override;
   void Present(HWND window, std::shared_ptr<Bitmap> picture, const RECT& changed) override;
   void Finish(HWND window) override;
+  void ShowDrawing(std::shared_ptr<Bitmap> screen, const RECT& drawn) override;
   void Activate(HWND window) override;
   void SetCursor(HCURSOR cursor) override;
   void MoveMouseTo(POINT screen) override;
@@ -40,6 +42,7 @@ class GtkDesktop : public Desktop {
   SIZE m_size;
   int m_scale = 1;  // of our pixels in each of GTK's
   std::map<HWND, ScreenWindow> m_windows;
+  ScreenDrawing m_drawing;
   GdkCursor* m_cursor = nullptr;
   std::u16string m_copied;
   GSource* m_alarm;

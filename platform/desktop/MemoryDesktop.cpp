@@ -94,6 +94,7 @@ std::vector<HWND> MemoryDesktop::GetWindows() const {
 }
 
 const MemoryDesktop::Shown* MemoryDesktop::Find(HWND window) const {
+  if (!window) return &m_drawing;
   auto found = std::ranges::find(m_windows, window, &Shown::window);
   return found == m_windows.end() ? nullptr : &*found;
 }

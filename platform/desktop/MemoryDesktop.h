@@ -41,14 +41,21 @@ class MemoryDesktop : public Desktop {
   // Those that can be seen, in the order in which they came.
   std::vector<HWND> GetWindows() const;
   const WindowLook* GetLook(HWND window) const;
-  // 0xRRGGBB at a place in the window's client area, child windows included.
+  // 0xRRGGBB at a place in the window's client area, child windows included. A null window stands for what
+  // was drawn on the screen itself.
   uint32_t GetPixel(HWND window, int x, int y) const;
+  // How far that reaches.
+  const RECT& GetDrawnArea() const { return m_drawn; }
   bool SavePicture(HWND window, const std::string& pngFile) const;
 
   SIZE GetScreenSize() override { return m_screen; }
   bool Show(HWND window, const WindowLook& look) override;
   void Close(HWND window) override;
   void Present(HWND window, std::shared_ptr<Bitmap> picture, const RECT& changed) override;
+  void ShowDrawing(std::shared_ptr<Bitmap> screen, const RECT& drawn) override {
+    m_drawing.picture = std::move(screen);
+    m_drawn = drawn;
+  }
   void Activate(HWND) override {}
   void SetCursor(HCURSOR cursor) override { m_cursor = cursor; }
   void MoveMouseTo(POINT screen) override;
@@ -83,6 +90,8 @@ class MemoryDesktop : public Desktop {
 
   SIZE m_screen;
   std::vector<Shown> m_windows;
+  Shown m_drawing = {};
+  RECT m_drawn = {};
   std::deque<std::function<void()>> m_actions;
   HCURSOR m_cursor = nullptr;
   std::u16string m_clipboard;

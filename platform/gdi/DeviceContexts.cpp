@@ -5,6 +5,7 @@
 
 #include "platform/Setup.h"
 #include "platform/gdi/Objects.h"
+#include "platform/gdi/ScreenPicture.h"
 #include "platform/window/WindowContext.h"
 
 using namespace platform;
@@ -88,13 +89,17 @@ RECT DrawingState::ToSurface(const RECT& r) const {
 
 std::shared_ptr<DeviceContext> platform::DrawingTarget(HDC context) {
   auto dc = FromHandle<DeviceContext>(context);
+  if (dc && dc->isScreen) dc = DrawOnScreen(std::move(dc));
   return dc && dc->surface.top ? dc : Fail(ERROR_INVALID_HANDLE, nullptr);
 }
 
 HDC GetDC(HWND window) {
   if (window) return GetWindowContext(window);
   if (s_screenDpi == 0) return Fail(ERROR_INVALID_HANDLE, nullptr);
-  return NewHandle<HDC>(std::make_shared<DeviceContext>());
+  auto screen = std::make_shared<DeviceContext>();
+  screen->isScreen = true;
+  screen->clip = {{0, 0, 1 << 30, 1 << 30}};  // callers can cut it before there is a picture
+  return NewHandle<HDC>(std::move(screen));
 }
 
 int ReleaseDC(HWND, HDC context) {

@@ -22,8 +22,8 @@ inline constexpr int NULLREGION = 1;
 inline constexpr int SIMPLEREGION = 2;
 inline constexpr int COMPLEXREGION = 3;
 
-// A window's client area. A null window gives the screen's context, which tells about the screen and can't be
-// drawn on.
+// A window's client area. A null window gives the screen's context. What is drawn on that lies above all
+// windows; without a desktop nothing is drawn.
 HDC GetDC(HWND window);
 int ReleaseDC(HWND window, HDC context);
 

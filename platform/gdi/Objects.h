@@ -99,6 +99,7 @@ struct DrawingState {
   int graphicsMode = GM_COMPATIBLE;
   XFORM transform = {1, 0, 0, 1, 0, 0};
   std::shared_ptr<Metafile> recording;  // takes what is painted
+  std::shared_ptr<RECT> drawn;          // grows around what is painted on the screen itself
 
   // Draws on this picture from now on, all of it.
   void DrawOn(std::shared_ptr<Bitmap> picture, HGDIOBJ handle);
@@ -111,6 +112,7 @@ struct DrawingState {
 
 struct DeviceContext : Object, DrawingState {
   std::vector<DrawingState> saved;
+  bool isScreen = false;  // its picture comes with the first drawing
 };
 
 // The context to draw on, or null with the reason as the last error.

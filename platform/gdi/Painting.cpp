@@ -6,11 +6,7 @@ namespace platform {
 
 RECT VisibleBounds(const DrawingState& dc, const RECT& area) {
   RECT bounds = {};
-  ForVisible(dc, area, [&](const RECT& part) {
-    bounds = IsEmpty(bounds) ? part
-                             : RECT{std::min(bounds.left, part.left), std::min(bounds.top, part.top),
-                                    std::max(bounds.right, part.right), std::max(bounds.bottom, part.bottom)};
-  });
+  ForVisible(dc, area, [&](const RECT& part) { bounds = Around(bounds, part); });
   return bounds;
 }
 

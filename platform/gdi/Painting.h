@@ -9,8 +9,12 @@ namespace platform {
 // Calls `paint` with each part of the rectangle that shows.
 template <class Paint>
 void ForVisible(const DrawingState& dc, const RECT& area, Paint paint) {
-  for (const RECT& visible : dc.clip)
-    if (RECT part = Common(visible, area); !IsEmpty(part)) paint(part);
+  for (const RECT& visible : dc.clip) {
+    RECT part = Common(visible, area);
+    if (IsEmpty(part)) continue;
+    if (dc.drawn) *dc.drawn = Around(*dc.drawn, part);
+    paint(part);
+  }
 }
 
 // Around all that shows of the rectangle.

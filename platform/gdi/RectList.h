@@ -18,6 +18,14 @@ constexpr RECT Common(const RECT& a, const RECT& b) {
           std::min(a.bottom, b.bottom)};
 }
 
+// The smallest rectangle that holds both; an empty one counts for nothing.
+constexpr RECT Around(const RECT& a, const RECT& b) {
+  if (IsEmpty(a)) return b;
+  if (IsEmpty(b)) return a;
+  return {std::min(a.left, b.left), std::min(a.top, b.top), std::max(a.right, b.right),
+          std::max(a.bottom, b.bottom)};
+}
+
 RectList Without(const RectList& area, const RECT& hole);
 RectList Within(const RectList& area, const RECT& limits);
 // NULLREGION, SIMPLEREGION or COMPLEXREGION.

@@ -60,9 +60,10 @@ int DrawTextW(HDC context, const char16_t* text, int length, RECT* area, UINT fo
     area->bottom = area->top + height;
     return height;
   }
-  if (!dc->surface.top) return Fail(ERROR_INVALID_HANDLE, 0);
+  auto target = DrawingTarget(context);
+  if (!target) return 0;
 
-  DrawingState drawing = *dc;
+  DrawingState drawing = *target;
   if (!(format & DT_NOCLIP)) drawing.clip = Within(dc->clip, dc->ToSurface(*area));
   for (int line = 0; line < layout.CountLines(); ++line) {
     int left = area->left, room = width - layout.GetWidth(line);

@@ -19,12 +19,6 @@ static RECT ClientArea(const Window& w) {
   return {0, 0, w.client.right - w.client.left, w.client.bottom - w.client.top};
 }
 
-static RECT Around(const RECT& a, const RECT& b) {
-  if (IsEmpty(a)) return b;
-  if (IsEmpty(b)) return a;
-  return {std::min(a.left, b.left), std::min(a.top, b.top), std::max(a.right, b.right),
-          std::max(a.bottom, b.bottom)};
-}
 static RECT Around(const RectList& area) {
   RECT all = {};
   for (const RECT& r : area) all = Around(all, r);

@@ -22,7 +22,8 @@
 //   }
 //
 // platform/graphics/ShaderText.h tells what else it can use. An effect with a graph of its own overrides
-// Initialize and builds it with a GraphBuilder. A row in tests/d2d/EffectsTest.cpp covers the rest.
+// Initialize and builds it with a GraphBuilder. A row in tests/d2d/EffectsTest.cpp covers the rest, and one in
+// tests/gallery/EffectSheet.cpp shows it.
 #pragma once
 
 #include <array>

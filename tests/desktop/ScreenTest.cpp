@@ -8,6 +8,8 @@
 #include "platform/controls/Static.h"
 #include "platform/dialog/Dialogs.h"
 #include "platform/dialog/MessageBox.h"
+#include "platform/gdi/DeviceContexts.h"
+#include "platform/gdi/Shapes.h"
 #include "platform/text/Unicode.h"
 #include "platform/window/Messages.h"
 #include "platform/window/Repaint.h"
@@ -97,15 +99,20 @@ LRESULT OwnerProcedure(HWND window, UINT message, WPARAM wParam, LPARAM lParam) 
   return DefWindowProcW(window, message, wParam, lParam);
 }
 
-TEST(OnScreen, DialogsHaveTheMouseAndTheKeyboard) {
+// A blue window that counts clicks on its buttons.
+HWND OpenOwner(int x, int y, int width, int height) {
   WNDCLASSEXW description = {};
   description.cbSize = sizeof(description);
   description.lpfnWndProc = OwnerProcedure;
   description.lpszClassName = u"Owner";
   description.hbrBackground = GetSysColorBrush(COLOR_HIGHLIGHT);
-  RegisterClassExW(&description);
-  HWND owner = CreateWindowExW(0, u"Owner", u"", WS_CAPTION | WS_VISIBLE, 100, 100, 500, 400, nullptr,
-                               nullptr, nullptr, nullptr);
+  RegisterClassExW(&description);  // once; the others are refused
+  return CreateWindowExW(0, u"Owner", u"", WS_CAPTION | WS_VISIBLE, x, y, width, height, nullptr, nullptr,
+                         nullptr, nullptr);
+}
+
+TEST(OnScreen, DialogsHaveTheMouseAndTheKeyboard) {
+  HWND owner = OpenOwner(100, 100, 500, 400);
   ASSERT_TRUE(owner);
   HWND button = Add(owner, u"Button", BS_PUSHBUTTON, {20, 20, 120, 50});
   POINT corner = {5, 5};
@@ -174,6 +181,28 @@ TEST(OnScreen, TheCallersWindowsWait) {
   clickProgram();
   EXPECT_TRUE(WaitUntil([] { return g_clicks == 2; }));
   gtk_widget_destroy(program);
+}
+
+// From a thread without windows, while theirs stands still.
+TEST(OnScreen, DrawingsOnTheScreenLieAboveWindowsAndLetClicksThrough) {
+  HWND window = OpenOwner(900, 600, 300, 200);
+  HWND button = Add(window, u"Button", BS_PUSHBUTTON, {20, 20, 120, 50});
+  UpdateWindow(window);
+  POINT corner = {20, 20};
+  ClientToScreen(window, &corner);
+  std::thread([&] {
+    HDC screen = GetDC(nullptr);
+    RECT area = {corner.x, corner.y, corner.x + 100, corner.y + 30};
+    FillRect(screen, &area, static_cast<HBRUSH>(GetStockObject(BLACK_BRUSH)));
+    ReleaseDC(nullptr, screen);
+  }).join();
+  EXPECT_EQ(ScreenPixel({corner.x - 1, corner.y}), 0x0078D7u) << "beside it";
+  EXPECT_EQ(ScreenPixel(corner), 0x000000u);
+  EXPECT_EQ(ScreenPixel({corner.x + 99, corner.y + 29}), 0x000000u);
+  g_clicks = 0;
+  Click(button);
+  EXPECT_TRUE(WaitUntil([] { return g_clicks == 1; }));
+  DestroyWindow(window);
 }
 
 }  // namespace

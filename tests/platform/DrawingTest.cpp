@@ -189,10 +189,9 @@ TEST(SetDIBitsToDevice, RefusesWhatItCannotRead) {
   BYTE pixels[16] = {};
   Canvas canvas(Info(1, 1, 24));
   EXPECT_EQ(SetDIBitsToDevice(canvas.dc, 0, 0, 1, 1, 0, 0, 0, 1, pixels, Info(1, 1, 32, 1002).Get(), 0), 0);
-  HDC screen = GetDC(nullptr);
-  EXPECT_EQ(SetDIBitsToDevice(screen, 0, 0, 1, 1, 0, 0, 0, 1, pixels, Info(1, 1, 24).Get(), 0), 0);
-  ReleaseDC(nullptr, screen);
-  EXPECT_EQ(SetDIBitsToDevice(screen, 0, 0, 1, 1, 0, 0, 0, 1, pixels, Info(1, 1, 24).Get(), 0), 0);
+  HDC gone = CreateCompatibleDC(nullptr);
+  DeleteDC(gone);
+  EXPECT_EQ(SetDIBitsToDevice(gone, 0, 0, 1, 1, 0, 0, 0, 1, pixels, Info(1, 1, 24).Get(), 0), 0);
 }
 
 TEST(StretchDIBits, RepeatsAndLeavesOutPixels) {

@@ -1,0 +1,18 @@
+// One picture with many results side by side, each under its name.
+#pragma once
+
+#include <functional>
+#include <string>
+#include <vector>
+
+#include "imaging/core/DIBHandle.h"
+
+// Of 8 bits, without comments; empty for any other file.
+CDIBHandle ReadPhoto(const char* ppmFile);
+
+struct SheetCell {
+  std::string name;
+  std::function<CDIBHandle()> make;
+};
+// All of them have the photo's size, or nearly.
+bool SaveSheet(const std::vector<SheetCell>& cells, const CDIBHandle& photo, const char* pngFile);
