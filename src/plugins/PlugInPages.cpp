@@ -164,8 +164,9 @@ void CPlugInPage::UpdateButtons() const {
   Enable(IDC_PLUG_IN_DOWN, row >= 0 && row + 1 < m_rows.Count());
 }
 
+// Each switch took effect when it was clicked. One that a crash has turned off since then stays off, whatever
+// its row still shows.
 void CPlugInPage::Apply() {
-  for (int row = 0; row < m_rows.Count(); ++row) m_rows.TakeSwitch(row);
   m_context.manager.SaveInfoCaches(m_context.kind.kind);
   SetWindowLongPtrW(m_page, DWLP_MSGRESULT, PSNRET_NOERROR);
 }
@@ -181,10 +182,12 @@ bool CPlugInPage::HandleNotification(const NMHDR& header) {
       reinterpret_cast<const PlugIn*>(item.lParam)->GetInfoText(item.iSubItem, item.pszText, item.cchTextMax);
       return true;
     }
-    case LVN_ITEMCHANGED:
-      if (int row = m_rows.Find(LVNI_FOCUSED); row >= 0) m_rows.TakeSwitch(row);
+    case LVN_ITEMCHANGED: {
+      const auto& change = reinterpret_cast<const NMLISTVIEW&>(header);
+      if ((change.uNewState ^ change.uOldState) & LVIS_STATEIMAGEMASK) m_rows.TakeSwitch(change.iItem);
       UpdateButtons();
       return true;
+    }
     case NM_DBLCLK: PostMessageW(m_page, WM_COMMAND, MAKEWPARAM(IDC_PLUG_IN_SETTINGS, 0), 0); return true;
     default: return false;
   }
