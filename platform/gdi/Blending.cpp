@@ -37,10 +37,9 @@ WIDE static void BlendHalves(uint16_t* __restrict row, size_t pixels, const Pixe
   auto blend = [&](uint16_t half, size_t i) {
     auto low = static_cast<uint16_t>((half & 0xFF) * kept[0][i] + added[0][i]);
     auto high = static_cast<uint16_t>((half >> 8) * kept[1][i] + added[1][i]);
-    // Divided by 255.
-    low = static_cast<uint16_t>(low + (low >> 8));
-    high = static_cast<uint16_t>(high + (high >> 8));
-    return static_cast<uint16_t>(low >> 8 | (high & 0xFF00));
+    // Rounded, so that 257 of 65536 are a 255th.
+    auto divide = [](uint16_t sum) { return static_cast<uint16_t>(uint32_t{sum} * 257 >> 16); };
+    return static_cast<uint16_t>(divide(low) | divide(high) << 8);
   };
   size_t halves = 2 * pixels;
   for (; halves >= kBlock; halves -= kBlock, row += kBlock)
