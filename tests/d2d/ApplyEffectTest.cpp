@@ -1,5 +1,13 @@
+#include <filesystem>
+#include <fstream>
+
 #include "d2d/Exposure.h"
+#include "d2d/ShaderFiles.h"
 #include "filters/framework/ImageFilter.h"
+#include "imaging/core/ConvertDIB.h"
+#include "imaging/core/DIBMasks.h"
+#include "imaging/processing/AlphaChannel.h"
+#include "platform/files/Paths.h"
 #include "tests/d2d/DrawingTest.h"
 
 namespace {
@@ -8,24 +16,104 @@ class ApplyEffectTest : public DrawingTest {
  protected:
   template <class Effect>
   static CDIBHandle Apply(const CDIBHandle& photo) {
+    CD2DFactoryHandle factory = GetD2DFactory();
+    if (factory) Effect::Register(factory->factory.Get());
     return CImageFilter::ApplyD2DEffectToDIB(photo, [](auto& wrapper, auto& source) {
       ComPtr<ID2D1Effect> effect;
-      Effect::Register(GetD2DFactory()->factory.Get());
-      EXPECT_EQ(wrapper->GetDeviceContext()->CreateEffect(Effect::kInfo.id, effect.Put()), S_OK);
-      effect->SetInput(0, source.Get());
+      if (SUCCEEDED(wrapper->GetDeviceContext()->CreateEffect(Effect::kInfo.id, effect.Put())))
+        effect->SetInput(0, source.Get());
       return effect;
     });
   }
 };
 
-TEST_F(ApplyEffectTest, NeutralSettingsKeepThePhoto) {
-  CDIBHandle photo = MakePattern({.width = 30, .height = 20});
-  CDIBHandle result = Apply<CD2DEffectExposure>(photo);
-  ASSERT_TRUE(result);
-  for (int y = 0; y < 20; ++y) {
-    for (int x = 0; x < 30; ++x)
-      EXPECT_EQ(std::memcmp(result->GetRow(y) + 4 * x, photo->GetRow(y) + 3 * x, 3), 0);
+TEST_F(ApplyEffectTest, PhotosOfAllFormatsComeBackAsTheyWere) {
+  for (const PixelFormatInfo& info : kPixelFormats) {
+    CDIBHandle photo = MakePattern(MakeShape(info.format, {37, 20}));
+    if (info.hasAlpha) SetAlphaConstant(photo, 1);
+    CDIBHandle result = Apply<CD2DEffectExposure>(photo), expected = ConvertDIBToFormat(photo, kFormat32);
+    ASSERT_TRUE(result) << info.format;
+    // Words are rounded on this way and cut on the other.
+    const int tolerance = info.depth == 16 ? 1 : 0;
+    for (int i = 0; i < 20 * 37 * 4; ++i) {
+      int y = i / (37 * 4), x = i % (37 * 4);
+      ASSERT_NEAR(result->GetRow(y)[x], expected->GetRow(y)[x], tolerance) << info.format;
+    }
   }
+  CDIBHandle translucent = MakePattern({.width = 37, .height = 20, .bits = 32});
+  SetAlphaConstant(translucent, 0.5f);
+  CDIBHandle result = Apply<CD2DEffectExposure>(translucent);
+  for (int i = 0; i < 37 * 4; ++i) EXPECT_NEAR(result->GetRow(7)[i], translucent->GetRow(7)[i], 1);
+}
+
+TEST_F(ApplyEffectTest, WithoutAResultThereIsNoImage) {
+  CDIBHandle photo = MakePattern({.width = 9, .height = 5});
+  using Maker = CImageFilter::D2DEffectMaker;
+  struct {
+    const char* name;
+    CDIBHandle photo;
+    Maker make;
+  } rows[] = {{"no effect", photo, [](auto&, auto&) { return ComPtr<ID2D1Effect>(); }},
+              {"an exception", photo, [](auto&, auto&) -> ComPtr<ID2D1Effect> { throw 1; }},
+              {"no photo", {}, [](auto&, auto&) { return ComPtr<ID2D1Effect>(); }}};
+  for (auto& row : rows) EXPECT_FALSE(CImageFilter::ApplyD2DEffectToDIB(row.photo, row.make)) << row.name;
+  EXPECT_FALSE(Apply<CD2DEffectExposure>(NewDIB({.width = 16385, .height = 1}))) << "too wide";
+  ReleaseD2DFactory();
+  EXPECT_FALSE(Apply<CD2DEffectExposure>(photo)) << "no factory";
+}
+
+// A card that can't is left for the software.
+TEST_F(ApplyEffectTest, DeepPhotosAreDrawnWhereTheyKeepTheirDepth) {
+  platform::SetGraphics({.adapters = {{{u"Card", 0, false}}}});
+  for (int format : {kFormat24, kFormat64}) {
+    bool isDeep = format == kFormat64, has16Bits = false;
+    CImageFilter::ApplyD2DEffectToDIB(MakePattern(MakeShape(format, {9, 5})), [&](auto& wrapper, auto&) {
+      has16Bits = wrapper->GetDeviceContext()->IsBufferPrecisionSupported(D2D1_BUFFER_PRECISION_16BPC_UNORM);
+      return ComPtr<ID2D1Effect>();
+    });
+    EXPECT_EQ(has16Bits, isDeep);
+  }
+}
+
+struct NoValues {
+  float None = 0;
+};
+class OwnShader : public CustomEffect<OwnShader, NoValues> {
+ public:
+  static constexpr EffectInfo kInfo = {.id = {1, 2, 3, {}},
+                                       .displayName = u"Own",
+                                       .shaderFile = u"ApplyEffectTest.cso",
+                                       .shaderId = {4, 5, 6, {}}};
+  static constexpr std::tuple kProperties = {EffectProperty{u"None", &NoValues::None, Limit{0, 1}}};
+};
+
+TEST_F(ApplyEffectTest, AShaderThatIsPutRightWorksAtOnce) {
+  CDIBHandle photo = MakePattern({.width = 9, .height = 5});
+  const std::filesystem::path path = platform::LocalPath(GetShaderPath(OwnShader::kInfo.shaderFile));
+  std::filesystem::remove(path);
+  EXPECT_FALSE(Apply<OwnShader>(photo)) << "missing";
+  std::ofstream(path) << "vec4 Draw() { return Input(0) }";
+  EXPECT_FALSE(Apply<OwnShader>(photo)) << "wrong";
+  std::ofstream(path) << "vec4 Draw() { return Input(0); }";
+  EXPECT_TRUE(SamePixels(Apply<OwnShader>(photo), ConvertDIBToFormat(photo, kFormat32)));
+  std::ofstream(path) << "vec4 Draw() { return vec4(0.0); }";
+  EXPECT_TRUE(IsAlphaTransparent(Apply<OwnShader>(photo))) << "another one";
+  std::filesystem::remove(path);
+}
+
+TEST_F(ApplyEffectTest, AThousandPhotosTakeNoMoreMemoryThanAHundred) {
+#if defined(__SANITIZE_ADDRESS__) || defined(__SANITIZE_THREAD__)
+  GTEST_SKIP() << "freed memory is kept to be watched";
+#endif
+  auto draw = [](int count) {
+    for (int i = 0; i < count; ++i)
+      EXPECT_TRUE(Apply<CD2DEffectExposure>(NewDIB({.width = 100 + i % 40, .height = 300})));
+    size_t pages = 0, resident = 0;
+    std::ifstream("/proc/self/statm") >> pages >> resident;
+    return resident * 4 / 1024;
+  };
+  size_t before = draw(100);
+  EXPECT_LE(draw(1000), before + 4);  // megabytes
 }
 
 }  // namespace

@@ -19,6 +19,9 @@ class DrawingTest : public ImagingTest {
     platform::SetGraphics({});
   }
   void SetUp() override {
+#ifdef __SANITIZE_THREAD__
+    GTEST_SKIP() << "the driver has races of its own";
+#endif
     if (!MakeContext()) GTEST_SKIP() << "no driver";
   }
 

@@ -10,9 +10,7 @@
 #include <thread>
 
 #include "platform/Setup.h"
-#include "platform/graphics/Direct2D.h"
-
-using platform::ComPtr;
+#include "tests/platform/GraphicsTest.h"
 
 namespace {
 
@@ -48,6 +46,7 @@ HRESULT Draw(ID2D1DeviceContext& context) {
 class GraphicsDriverTest : public testing::Test {
  protected:
   void SetUp() override {
+    if (kIsRaceChecked) GTEST_SKIP() << "the driver has races of its own";
     GTEST_FLAG_SET(death_test_style, "threadsafe");
     setenv("MESA_SHADER_CACHE_DISABLE", "true", 1);
   }
@@ -81,7 +80,7 @@ TEST_F(GraphicsDriverTest, NoThreads) {
     rlimit none = {0, 0};
     setrlimit(RLIMIT_NPROC, &none);
     if (getuid() == 0 && setuid(65534) != 0) return 2;  // who may do everything has no limits
-    return MakeContext() ? 1 : 0;
+    _exit(MakeContext() ? 1 : 0);                       // a leak check would want a thread
   });
 }
 
