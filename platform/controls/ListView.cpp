@@ -299,7 +299,7 @@ void ListViewControl::Press(POINT place, bool isDouble, bool toggles, bool exten
   Choose(index, toggles, extends);
   if (test.flags & LVHT_ONITEMSTATEICON) return ToggleCheck(index);
   NMHDR header;
-  if (isDouble) Notify(NM_DBLCLK, header);
+  if (isDouble && index >= 0) Notify(NM_DBLCLK, header);
 }
 
 // The item that a key leads to; -1 for other keys, and where there is no way.

@@ -150,6 +150,9 @@ void ListViewControl::PaintItem(HDC context, int index) const {
   bool isSelected = item.state & LVIS_SELECTED;
   bool isStrong = isSelected && HasFocus();
   if (isSelected) FillRect(context, &place, GetSysColorBrush(isStrong ? COLOR_HIGHLIGHT : COLOR_3DLIGHT));
+  // What the keys and buttons act on must be seen without a selection, too.
+  if ((item.state & LVIS_FOCUSED) && !isSelected && HasFocus())
+    FrameRect(context, &place, GetSysColorBrush(COLOR_HIGHLIGHT));
   SetTextColor(context, GetSysColor(!IsEnabled() ? COLOR_GRAYTEXT
                                     : isStrong   ? COLOR_HIGHLIGHTTEXT
                                                  : COLOR_WINDOWTEXT));

@@ -216,6 +216,7 @@ void CPlugInPage::Move(int step) {
   std::swap(order[static_cast<size_t>(row)], order[static_cast<size_t>(other)]);
   m_context.manager.SetOrder(order);
   m_rows.Sort();
+  m_rows.SetState(other, LVIS_SELECTED, LVIS_SELECTED);
   UpdateButtons();
   SendMessageW(m_rows.GetWindow(), LVM_ENSUREVISIBLE, static_cast<WPARAM>(other), FALSE);
 }
