@@ -1,10 +1,9 @@
 #include "platform/classlib/Wnd.h"
 
-#include <memory>
-#include <unordered_map>
 #include <utility>
 
 #include "platform/classlib/Dialog.h"
+#include "platform/classlib/HandleObjects.h"
 #include "platform/classlib/Menu.h"
 #include "platform/controls/OwnerDraw.h"
 #include "platform/dialog/ModalLoop.h"
@@ -16,14 +15,8 @@ constinit const MessageMap CWnd::messageMap = {nullptr, {}};
 
 namespace {
 
-// On the windows' thread, as everything here.
-struct Objects {
-  std::unordered_map<HWND, CWnd*> own;
-  std::unordered_map<HWND, std::unique_ptr<CWnd>> lent;  // for windows that have no object of their own
-};
-
-Objects& All() {
-  static auto* objects = new Objects;
+HandleObjects<HWND, CWnd, IsWindow>& All() {
+  static auto* objects = new HandleObjects<HWND, CWnd, IsWindow>;
   return *objects;
 }
 
@@ -64,30 +57,16 @@ UINT NameInMap(UINT message) { return IsColorQuestion(message) ? WM_CTLCOLOR : m
 CWnd::~CWnd() {
   // Those that lend only an object have no procedure to give back.
   if (m_pfnSuper && IsWindow(m_hWnd)) CWnd::DestroyWindow();
-  if (m_hWnd && m_pfnSuper) All().own.erase(m_hWnd);
+  if (m_hWnd && m_pfnSuper) All().ForgetOwn(m_hWnd);
 }
 
-CWnd* CWnd::FromHandlePermanent(HWND window) {
-  auto found = All().own.find(window);
-  return found == All().own.end() ? nullptr : found->second;
-}
-
-CWnd* CWnd::FromHandle(HWND window) {
-  if (CWnd* own = FromHandlePermanent(window)) return own;
-  if (!IsWindow(window)) return nullptr;
-  auto& lent = All().lent;
-  auto found = lent.find(window);
-  if (found != lent.end()) return found->second.get();
-  std::erase_if(lent, [](const auto& one) { return !IsWindow(one.first); });
-  auto object = std::make_unique<CWnd>();
-  object->m_hWnd = window;
-  return (lent[window] = std::move(object)).get();
-}
+CWnd* CWnd::FromHandlePermanent(HWND window) { return All().FindOwn(window); }
+CWnd* CWnd::FromHandle(HWND window) { return All().Find(window, &CWnd::m_hWnd); }
 
 void CWnd::Attach(HWND window) {
   RegisterPlainClass();
   m_hWnd = window;
-  All().own[window] = this;
+  All().SetOwn(window, this);
   PreSubclassWindow();
   m_pfnSuper = reinterpret_cast<WNDPROC>(
       SetWindowLongPtrW(window, GWLP_WNDPROC, reinterpret_cast<LONG_PTR>(&CWnd::Procedure)));
@@ -108,7 +87,7 @@ HWND CWnd::UnsubclassWindow() {
   WNDPROC super = std::exchange(m_pfnSuper, nullptr);
   if (!window || !super) return window;
   SetWindowLongPtrW(window, GWLP_WNDPROC, reinterpret_cast<LONG_PTR>(super));
-  All().own.erase(window);
+  All().ForgetOwn(window);
   return window;
 }
 

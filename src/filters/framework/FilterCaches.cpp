@@ -169,8 +169,7 @@ CDIBHandle CImageFilter::GetBlurred(float radius, bool integerRadius, const Prog
                                     const CDIBHandle& other) {
   const CDIBHandle& source = other ? other : m_dibSource;
   if (!source) return {};
-  CGaussianBlurParams params(
-      {.m_fRadius = radius, .m_bIntegerRadius = integerRadius, .m_bRoundGreys = true});
+  CGaussianBlurParams params({.m_fRadius = radius, .m_bIntegerRadius = integerRadius, .m_bRoundGreys = true});
   auto make = [&] { return RunOn<CGaussianBlur>(source, params, progress); };
   return GetCaches().blurred.Get(*source, make, {radius});
 }
