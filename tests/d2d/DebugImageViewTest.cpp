@@ -10,9 +10,9 @@ namespace {
 
 class DebugImageViewTest : public ImagingTest {
  protected:
-  static CDIBHandle MakeGrey(int width, int height, int bits) {
+  static CDIBHandle MakeEven(int width, int height, int bits, int byte = 0x80) {
     CDIBHandle dib = NewDIB({.width = width, .height = height, .bits = bits});
-    for (int y = 0; y < height; ++y) std::memset(dib->GetRow(y), 0x80, dib->GetStride());
+    for (int y = 0; y < height; ++y) std::memset(dib->GetRow(y), byte, dib->GetStride());
     return dib;
   }
   uint32_t PixelAt(int x, int y) const { return desktop.GetPixel(nullptr, x, y); }
@@ -24,11 +24,11 @@ class DebugImageViewTest : public ImagingTest {
 TEST_F(DebugImageViewTest, PicturesLieSideBySide) {
   // Drawn on a thread without windows, as the imaging code does.
   std::thread([&] {
-    view.DrawImage(MakeGrey(100, 50, 24), u"small");
-    view.DrawImage(MakeGrey(400, 300, 24), u"large");
-    view.DrawImage(NewDIB({.width = 10, .height = 10, .bits = 32}), u"transparent");
+    view.DrawImage(MakeEven(100, 50, 24), u"small");
+    view.DrawImage(MakeEven(400, 300, 24), u"large");
+    view.DrawImage(MakeEven(10, 10, 32, 0), u"transparent");
     view.DrawImage({}, u"nothing");
-    view.DrawImage(MakeGrey(100, 900, 24), u"high");
+    view.DrawImage(MakeEven(100, 900, 24), u"high");
   }).join();
   struct {
     const char* name;
@@ -51,16 +51,16 @@ TEST_F(DebugImageViewTest, PicturesLieSideBySide) {
   EXPECT_LE(desktop.GetDrawnArea().bottom, 290);
 
   view.ResetPosition();
-  view.DrawImage(MakeGrey(200, 200, 24), u"first again");
+  view.DrawImage(MakeEven(200, 200, 24), u"first again");
   EXPECT_EQ(PixelAt(199, 199), 0x808080u);
 }
 
 TEST_F(DebugImageViewTest, DrawingsStayWhenTheirContextIsGone) {
-  DebugDrawImage(MakeGrey(200, 200, 8));
+  DebugDrawImage(MakeEven(200, 200, 8));
   EXPECT_EQ(PixelAt(0, 0), 0x808080u);
   platform::UseDesktop(nullptr);
   platform::UseDesktop(&desktop);
-  view.DrawImage(MakeGrey(10, 10, 24), u"");
+  view.DrawImage(MakeEven(10, 10, 24), u"");
   EXPECT_EQ(PixelAt(100, 100), 0u) << "another screen";
 }
 
