@@ -123,7 +123,11 @@ static GdkCursor* NewCursor(HCURSOR handle) {
   static const struct {
     const char16_t* number;
     const char* name;
-  } kNames[] = {{IDC_ARROW, "default"}, {IDC_IBEAM, "text"}, {IDC_WAIT, "wait"}, {IDC_HAND, "pointer"}};
+  } kNames[] = {{IDC_ARROW, "default"},
+                {IDC_IBEAM, "text"},
+                {IDC_WAIT, "wait"},
+                {IDC_HAND, "pointer"},
+                {IDC_SIZEALL, "move"}};
   GdkDisplay* display = gdk_display_get_default();
   auto icon = std::dynamic_pointer_cast<Icon>(FindObject(handle));
   if (!icon) return gdk_cursor_new_from_name(display, "none");

@@ -43,6 +43,8 @@ HBRUSH CreateHatchBrush(int style, COLORREF color) {
 }
 
 HPEN CreatePen(int style, int width, COLORREF color) {
-  if (style != PS_SOLID || width > 1) return Fail(ERROR_INVALID_PARAMETER, nullptr);
-  return NewHandle<HPEN>(std::make_shared<Pen>(color));
+  if (style != PS_SOLID || width > 2) return Fail(ERROR_INVALID_PARAMETER, nullptr);
+  auto pen = std::make_shared<Pen>(color);
+  pen->isWide = width == 2;
+  return NewHandle<HPEN>(std::move(pen));
 }

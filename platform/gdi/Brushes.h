@@ -15,5 +15,5 @@ inline constexpr int HS_HORIZONTAL = 0, HS_VERTICAL = 1, HS_FDIAGONAL = 2, HS_BD
 // Thin lines on the background colour of the context.
 HBRUSH CreateHatchBrush(int style, COLORREF color);
 
-// Lines are solid and one pixel wide; others fail.
+// Solid, and one pixel wide; for LineTo also two, around a line that runs across or straight down.
 HPEN CreatePen(int style, int width, COLORREF color);

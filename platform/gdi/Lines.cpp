@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
+#include <utility>
 #include <vector>
 
 #include "platform/gdi/Painting.h"
@@ -11,6 +12,31 @@ using namespace platform;
 
 namespace {
 
+void PaintPen(const DrawingState& dc, const RECT& area) {
+  const COLORREF color = dc.pen.object->color;
+  if (dc.lineMode == R2_COPYPEN) return PaintColor(dc, area, color);
+  ForVisible(dc, area, [&](const RECT& part) {
+    std::vector<Argb> row(static_cast<size_t>(part.right - part.left));
+    for (int y = part.top; y < part.bottom; ++y) {
+      ReadPixels(dc.surface, part.left, y, row);
+      for (Argb& pixel : row) pixel ^= ToArgb(color);
+      WritePixels(dc.surface, part.left, y, row);
+    }
+  });
+}
+
+// From the square of two pixels around the first point up to that around the last, so that a frame's corners
+// are covered once.
+void DrawWideLine(const DrawingState& dc, POINT from, POINT to) {
+  if (from == to) return;
+  RECT line = {from.x - 1, from.y - 1, from.x + 1, from.y + 1};
+  if (to.x > from.x) line.right = to.x - 1;
+  if (to.x < from.x) line.left = to.x + 1;
+  if (to.y > from.y) line.bottom = to.y - 1;
+  if (to.y < from.y) line.top = to.y + 1;
+  PaintPen(dc, line);
+}
+
 // Leaves out the end point. A line and its mirror image cover mirrored pixels, whichever way they are drawn,
 // so that small triangles look even.
 void DrawLine(const DrawingState& dc, POINT from, POINT to) {
@@ -19,7 +45,6 @@ void DrawLine(const DrawingState& dc, POINT from, POINT to) {
   int64_t width = int64_t{to.x} - from.x, height = int64_t{to.y} - from.y;
   int64_t steps = std::max(std::abs(width), height);
   int64_t first = turned ? 1 : 0, end = turned ? steps + 1 : steps;
-  COLORREF color = dc.pen.object->color;
   if (first >= end) return;
 
   auto place = [&](int64_t distance, int64_t step) {
@@ -28,8 +53,7 @@ void DrawLine(const DrawingState& dc, POINT from, POINT to) {
   };
   if (width == 0 || height == 0) {
     LONG x = from.x + place(width, first), y = from.y + place(height, first);
-    return PaintColor(dc, {x, y, from.x + place(width, end - 1) + 1, from.y + place(height, end - 1) + 1},
-                      color);
+    return PaintPen(dc, {x, y, from.x + place(width, end - 1) + 1, from.y + place(height, end - 1) + 1});
   }
   RECT visible = VisibleBounds(dc, {std::min(from.x, to.x), from.y, std::max(from.x, to.x) + 1, to.y + 1});
   if (IsEmpty(visible)) return;
@@ -43,7 +67,7 @@ void DrawLine(const DrawingState& dc, POINT from, POINT to) {
   }
   for (int64_t step = first; step < end; ++step) {
     LONG x = from.x + place(width, step), y = from.y + place(height, step);
-    PaintColor(dc, {x, y, x + 1, y + 1}, color);
+    PaintPen(dc, {x, y, x + 1, y + 1});
   }
 }
 
@@ -82,6 +106,12 @@ void ForSides(const RECT& r, Paint paint) {
 
 }  // namespace
 
+int SetROP2(HDC context, int mode) {
+  auto dc = FromHandle<DeviceContext>(context);
+  if (!dc || (mode != R2_COPYPEN && mode != R2_XORPEN)) return Fail(ERROR_INVALID_PARAMETER, 0);
+  return std::exchange(dc->lineMode, mode);
+}
+
 BOOL MoveToEx(HDC context, int x, int y, POINT* previous) {
   auto dc = FromHandle<DeviceContext>(context);
   if (!dc) return FALSE;
@@ -93,7 +123,10 @@ BOOL MoveToEx(HDC context, int x, int y, POINT* previous) {
 BOOL LineTo(HDC context, int x, int y) {
   auto dc = DrawingTarget(context);
   if (!dc) return FALSE;
-  DrawLine(*dc, dc->ToSurface(dc->position.x, dc->position.y), dc->ToSurface(x, y));
+  const POINT from = dc->ToSurface(dc->position.x, dc->position.y), to = dc->ToSurface(x, y);
+  const bool isWide = dc->pen.object->isWide;
+  if (isWide && from.x != to.x && from.y != to.y) return Fail(ERROR_NOT_SUPPORTED, FALSE);
+  isWide ? DrawWideLine(*dc, from, to) : DrawLine(*dc, from, to);
   dc->position = {x, y};
   return TRUE;
 }

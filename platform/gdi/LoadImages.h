@@ -29,6 +29,7 @@ HICON LoadIconW(HMODULE module, const char16_t* name);
 inline const char16_t* const IDC_ARROW = MAKEINTRESOURCEW(32512);
 inline const char16_t* const IDC_IBEAM = MAKEINTRESOURCEW(32513);
 inline const char16_t* const IDC_WAIT = MAKEINTRESOURCEW(32514);
+inline const char16_t* const IDC_SIZEALL = MAKEINTRESOURCEW(32646);
 inline const char16_t* const IDC_HAND = MAKEINTRESOURCEW(32649);
 
 // These stay: destroying them does nothing.

@@ -34,15 +34,31 @@ BOOL DeleteEnhMetaFile(HENHMETAFILE metafile) {
   return TRUE;
 }
 
+static RECT FrameOf(const Metafile& metafile) {
+  if (metafile.shapes.empty()) return {};
+  RECT frame = metafile.shapes[0].area;
+  for (auto& [shape, color] : metafile.shapes) {
+    frame = {std::min(frame.left, shape.left), std::min(frame.top, shape.top),
+             std::max(frame.right, shape.right), std::max(frame.bottom, shape.bottom)};
+  }
+  return frame;
+}
+
+UINT GetEnhMetaFileHeader(HENHMETAFILE metafile, UINT size, ENHMETAHEADER* header) {
+  auto found = FromHandle<Metafile>(metafile);
+  if (!found) return 0;
+  if (!header || size < sizeof(*header)) return Fail(ERROR_INVALID_PARAMETER, 0u);
+  *header = {};
+  header->nSize = sizeof(*header);
+  header->rclBounds = FrameOf(*found);
+  return header->nSize;
+}
+
 BOOL PlayEnhMetaFile(HDC context, HENHMETAFILE metafile, const RECT* area) {
   auto dc = DrawingTarget(context);
   auto played = FromHandle<Metafile>(metafile);
   if (!dc || !played || !area) return FALSE;
-  RECT frame = {INT32_MAX, INT32_MAX, 0, 0};
-  for (auto& [shape, color] : played->shapes) {
-    frame = {std::min(frame.left, shape.left), std::min(frame.top, shape.top),
-             std::max(frame.right, shape.right), std::max(frame.bottom, shape.bottom)};
-  }
+  const RECT frame = FrameOf(*played);
   // Shapes that touch have an edge in common at every size.
   auto place = [](LONG at, LONG first, LONG end, LONG to, LONG toEnd) {
     return static_cast<LONG>(to + (int64_t{at} - first) * (int64_t{toEnd} - to) / (int64_t{end} - first));

@@ -12,5 +12,14 @@ HDC CreateEnhMetaFileW(HDC reference, const char16_t* file, const RECT* frame, c
 HENHMETAFILE CloseEnhMetaFile(HDC context);
 BOOL DeleteEnhMetaFile(HENHMETAFILE metafile);
 
+struct ENHMETAHEADER {
+  DWORD iType, nSize;
+  RECT rclBounds;   // the frame that the drawing fills
+  BYTE others[84];  // callers ask for nothing else
+};
+static_assert(sizeof(ENHMETAHEADER) == 108);
+// Answers the header's size, 0 on failure.
+UINT GetEnhMetaFileHeader(HENHMETAFILE metafile, UINT size, ENHMETAHEADER* header);
+
 // Draws it so that its frame fills the rectangle.
 BOOL PlayEnhMetaFile(HDC context, HENHMETAFILE metafile, const RECT* area);

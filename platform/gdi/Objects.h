@@ -37,10 +37,10 @@ struct Brush : GdiObject {
   bool isHatched = false;           // the pattern's lines have the colour
 };
 
-// One pixel wide.
 struct Pen : GdiObject {
   explicit Pen(COLORREF value) : color(value) {}
   COLORREF color;
+  bool isWide = false;  // two pixels in place of one
 };
 
 struct Font : GdiObject {
@@ -96,6 +96,7 @@ struct DrawingState {
   int backMode = 2;  // opaque
   POINT position = {0, 0};
   int stretchMode = 1;
+  int lineMode = R2_COPYPEN;
   int graphicsMode = GM_COMPATIBLE;
   XFORM transform = {1, 0, 0, 1, 0, 0};
   std::shared_ptr<Metafile> recording;  // takes what is painted

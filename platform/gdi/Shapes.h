@@ -28,6 +28,11 @@ BOOL Rectangle(HDC context, int left, int top, int right, int bottom);
 BOOL RoundRect(HDC context, int left, int top, int right, int bottom, int cornerWidth, int cornerHeight);
 BOOL Polygon(HDC context, const POINT* points, int count);
 
+inline constexpr int R2_XORPEN = 7, R2_COPYPEN = 13;
+// How LineTo lays the pen's colour on what is there; a line that is drawn twice with R2_XORPEN is gone.
+// Answers the mode that was set before.
+int SetROP2(HDC context, int mode);
+
 BOOL MoveToEx(HDC context, int x, int y, POINT* previous);
 // The end point is left out, and the next line begins there.
 BOOL LineTo(HDC context, int x, int y);

@@ -55,6 +55,10 @@ BOOL ShowWindow(HWND handle, int how) {
   return wasVisible;
 }
 
+BOOL AnimateWindow(HWND window, DWORD, DWORD flags) {
+  return flags & AW_HIDE ? ShowWindow(window, SW_HIDE) : Fail(ERROR_NOT_SUPPORTED, FALSE);
+}
+
 BOOL IsIconic(HWND handle) {
   auto window = FindWindowObject(handle);
   return window && (window->style & WS_MINIMIZE);

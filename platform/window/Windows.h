@@ -137,6 +137,9 @@ inline constexpr int SW_SHOWDEFAULT = 10;
 
 // Whether it was visible before.
 BOOL ShowWindow(HWND window, int how);
+inline constexpr DWORD AW_HIDE = 0x10000, AW_BLEND = 0x80000;
+// Hides the window, at once; showing fails.
+BOOL AnimateWindow(HWND window, DWORD milliseconds, DWORD flags);
 BOOL IsIconic(HWND window);
 
 inline constexpr UINT WPF_RESTORETOMAXIMIZED = 2;  // will be maximised again when it is no longer minimised

@@ -16,6 +16,9 @@ TEST(Metafiles, RepeatTheirShapesAtAnySize) {
   HENHMETAFILE metafile = CloseEnhMetaFile(recording);
   ASSERT_TRUE(metafile);
   EXPECT_FALSE(CloseEnhMetaFile(recording));
+  ENHMETAHEADER header;
+  EXPECT_EQ(GetEnhMetaFileHeader(metafile, sizeof(header), &header), sizeof(header));
+  EXPECT_EQ(header.rclBounds, sheet);
 
   struct {
     RECT area;
@@ -30,6 +33,7 @@ TEST(Metafiles, RepeatTheirShapesAtAnySize) {
   }
   EXPECT_TRUE(DeleteEnhMetaFile(metafile));
   EXPECT_FALSE(DeleteEnhMetaFile(metafile));
+  EXPECT_EQ(GetEnhMetaFileHeader(metafile, sizeof(header), &header), 0u);
   EXPECT_FALSE(PlayEnhMetaFile(Picture(1, 1), metafile, &sheet));
 }
 

@@ -35,6 +35,13 @@ TEST(Shapes, CoverStatedPixels) {
       {"slanting line",
        [](HDC dc) { MoveToEx(dc, 4, 3, nullptr), LineTo(dc, 1, 0); },
        {".......", "..#....", "...#...", "....#.."}},
+      {"wide frame, each pixel turned over once",
+       [](HDC dc) {
+         HPEN pen = CreatePen(PS_SOLID, 2, RGB(255, 0, 0));
+         SelectObject(dc, pen), DeleteObject(pen), SetROP2(dc, R2_XORPEN);
+         MoveToEx(dc, 1, 1, nullptr), LineTo(dc, 5, 1), LineTo(dc, 5, 3), LineTo(dc, 1, 3), LineTo(dc, 1, 1);
+       },
+       {"######.", "######.", "######.", "######."}},
       {"rectangle", [](HDC dc) { Rectangle(dc, 1, 0, 6, 4); }, {".#####.", ".#ooo#.", ".#ooo#.", ".#####."}},
       {"round corners",
        [](HDC dc) { RoundRect(dc, 0, 0, 7, 4, 5, 5); },
