@@ -15,7 +15,6 @@ enum StartOrder {
   kStartOpenClContext = 130,
   kStartD2DFactory = 140,
   kStartQuarantine = 150,
-  kStartNavigatorFonts = 170,
   kStartNavigatorState = 180,
   kStartThreadTable = 190,
   kStartMenus = 200,

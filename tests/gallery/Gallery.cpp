@@ -1,6 +1,7 @@
 // Shows all controls in their states: on the screen, or as a picture when a file is named.
 //   gallery [picture.png [dots per inch]]
 //   gallery plug-ins [folder [dots per inch]]       the plug-in manager's dialogs
+//   gallery navigator [picture.png [dots per inch]]
 #include <cstdlib>
 #include <string>
 
@@ -25,6 +26,7 @@
 #include "platform/window/SystemSettings.h"
 #include "platform/window/Windows.h"
 #include "tests/gallery/ModuleControls.h"
+#include "tests/gallery/NavigatorWindow.h"
 #include "tests/gallery/PlugInWindows.h"
 
 using namespace platform;
@@ -186,8 +188,9 @@ void AddViews(int x, int y) {
 }  // namespace
 
 int main(int count, char** arguments) {
-  bool showsPlugIns = count > 1 && arguments[1] == std::string_view("plug-ins");
-  if (showsPlugIns) --count, ++arguments;
+  const std::string which = count > 1 ? arguments[1] : "";
+  const bool isNamed = which == "plug-ins" || which == "navigator";
+  if (isNamed) --count, ++arguments;
   std::string file = count > 1 ? arguments[1] : "";
   std::unique_ptr<MemoryDesktop> memory;
   if (!file.empty()) {
@@ -195,7 +198,8 @@ int main(int count, char** arguments) {
     SetScreenDpi(count > 2 ? std::atoi(arguments[2]) : 96);
   }
   if (!GetDesktop()) return 1;  // from here on the DPI is known
-  if (showsPlugIns) return ShowPlugInWindows(memory.get(), file);
+  if (isNamed)
+    return which == "navigator" ? ShowNavigator(memory.get(), file) : ShowPlugInWindows(memory.get(), file);
   WNDCLASSEXW description = {};
   description.cbSize = sizeof(description);
   description.lpfnWndProc = Procedure;
