@@ -1,5 +1,5 @@
 // A window that shows a photo pixel by pixel, as much of it as it has room for, and scrolls it together with
-// a navigator.
+// navigators.
 #pragma once
 
 #include <algorithm>
@@ -21,7 +21,7 @@ class PhotoView : public CWnd {
   }
 
   void Connect(HWND navigator) {
-    m_navigator = navigator;
+    m_navigators.push_back(navigator);
     SIZE range = GetRange();
     SendMessageW(navigator, kSurveySetView, 0, reinterpret_cast<LPARAM>(m_hWnd));
     SendMessageW(navigator, kSurveySetRange, 0, reinterpret_cast<LPARAM>(&range));
@@ -31,7 +31,8 @@ class PhotoView : public CWnd {
   void ScrollTo(POINT place) {
     SIZE range = GetRange();
     m_scroll = {std::clamp<LONG>(place.x, 0, range.cx), std::clamp<LONG>(place.y, 0, range.cy)};
-    SendMessageW(m_navigator, kSurveySetScroll, 0, reinterpret_cast<LPARAM>(&m_scroll));
+    for (HWND navigator : m_navigators)
+      SendMessageW(navigator, kSurveySetScroll, 0, reinterpret_cast<LPARAM>(&m_scroll));
     Invalidate(FALSE);
   }
   POINT GetScroll() const { return m_scroll; }
@@ -57,14 +58,12 @@ class PhotoView : public CWnd {
   }
   void Paint() {
     CPaintDC context(m_hWnd);
-    CRect client = GetClientRect();
-    int width = std::min(client.Width(), m_photo->GetWidth());
-    int height = std::min(client.Height(), m_photo->GetHeight());
-    DrawDIBPart(context, 0, 0, width, height, m_photo, m_scroll.x, m_scroll.y, width, height, true);
+    DrawDIB(m_photo, context,
+            {-m_scroll.x, -m_scroll.y, m_photo->GetWidth() - m_scroll.x, m_photo->GetHeight() - m_scroll.y});
   }
 
   CDIBHandle m_photo;
-  HWND m_navigator = nullptr;
+  std::vector<HWND> m_navigators;
   POINT m_scroll = {0, 0};
 };
 

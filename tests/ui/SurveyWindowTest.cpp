@@ -192,6 +192,15 @@ TEST_F(SurveyWindowTest, AnswersWhilePhotosAreShrunk) {
   Send(kSurveySetDisplay, &small);
   Send(kSurveyShrink, &large);
   ASSERT_TRUE(WaitFor([&] { return At(100, 60) == 0x00FF00; }));
+
+  HWND other = Make(TRUE);
+  SetWindowPos(other, nullptr, 400, 0, 200, 200, SWP_NOZORDER);
+  Send(kSurveyShrink, &large);
+  SendMessageW(other, kSurveyShrink, 0, reinterpret_cast<LPARAM>(&small));
+  ASSERT_TRUE(WaitFor([&] {
+    return At(100, 60) == 0x00FF00 && m_desktop.GetPixel(other, 100, 60) == 0x0000FF;
+  })) << "two at once";
+
   Send(kSurveyShrink, &large);
   Send(kSurveyStopShrinking, nullptr);
   Send(kSurveyShrink, &large);

@@ -105,17 +105,19 @@ void PaintSurvey(HWND window, SurveyState& survey) {
   GetClientRect(window, &client);
   const SIZE size = {client.right, client.bottom};
   if (size.cx < 1 || size.cy < 1) return;
-  if (!survey.miniature) {
-    auto made = std::make_unique<SurveySheet>(context, size);
-    if (DrawPicture(made->context, client, survey)) survey.miniature = std::move(made);
+  auto isMissing = [&](const auto& sheet) { return !sheet || sheet->size != size; };
+  if (isMissing(survey.miniature)) {
+    survey.miniature = std::make_unique<SurveySheet>(context, size);
+    if (!DrawPicture(survey.miniature->context, client, survey)) survey.miniature.reset();
   }
-  SurveySheet composed(context, size);
+  if (isMissing(survey.painted)) survey.painted = std::make_unique<SurveySheet>(context, size);
+  HDC painted = survey.painted->context;
   if (survey.miniature) {
-    BitBlt(composed.context, 0, 0, size.cx, size.cy, survey.miniature->context, 0, 0, SRCCOPY);
-    if (auto visible = survey.FindVisibleArea()) DrawVisibleArea(composed.context, size, *visible);
+    BitBlt(painted, 0, 0, size.cx, size.cy, survey.miniature->context, 0, 0, SRCCOPY);
+    if (auto visible = survey.FindVisibleArea()) DrawVisibleArea(painted, size, *visible);
   } else {
-    DrawGround(composed.context, client, survey.crGradientTop, survey.crGradientBottom);
+    DrawGround(painted, client, survey.crGradientTop, survey.crGradientBottom);
   }
-  if (survey.bCloseBox) DrawCloseBox(composed.context, client);
-  BitBlt(context, 0, 0, size.cx, size.cy, composed.context, 0, 0, SRCCOPY);
+  if (survey.bCloseBox) DrawCloseBox(painted, client);
+  BitBlt(context, 0, 0, size.cx, size.cy, painted, 0, 0, SRCCOPY);
 }

@@ -1,5 +1,5 @@
-// Shrinks a photo for a navigator while its window answers. One thread works for all navigators, on the
-// request that came last.
+// Shrinks a photo for a navigator while its window answers. One thread works for all navigators, on
+// one request after the other.
 #pragma once
 
 #include "imaging/core/DIBHandle.h"
@@ -10,11 +10,11 @@ CDIBHandle ShrinkForSurvey(const CDIBHandle& source, SIZE size);
 // The window gets this timer when its picture is ready.
 inline constexpr UINT_PTR kSurveyTimer = 0xCFF4;
 
-// Ends the request before and answers the new one's number, which is never 0.
+// Answers the request's number, which is never 0.
 int StartSurveyResize(HWND window, const CDIBHandle& source, SIZE size);
-// The picture, once. Empty when it isn't ready, or another request came since.
+// The picture, once. Empty when it isn't ready, or the request was cancelled.
 CDIBHandle TakeSurveyResult(int request);
-// Nobody waits for it any more. The thread ends by itself.
+// Returns at once; the thread leaves the work as soon as it can.
 void CancelSurveyResize(int request);
-// Ends whatever is at work, and waits for that.
+// Cancels all requests, and waits for the thread.
 void StopSurveyResize();

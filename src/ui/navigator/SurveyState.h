@@ -11,9 +11,13 @@
 
 // A bitmap to draw on. Without memory for it, what is drawn goes nowhere.
 struct SurveySheet {
-  SurveySheet(HDC like, SIZE size)
-      : context(like), bitmap(CreateCompatibleBitmap(like, size.cx, size.cy)), used(context, bitmap) {}
+  SurveySheet(HDC like, SIZE wanted)
+      : size(wanted),
+        context(like),
+        bitmap(CreateCompatibleBitmap(like, size.cx, size.cy)),
+        used(context, bitmap) {}
 
+  const SIZE size;
   CMemoryDC context;
   CBitmap bitmap;
   SelectedObject used;
@@ -47,7 +51,8 @@ struct SurveyState {
 
   COLORREF crGradientTop, crGradientBottom;
   bool bCloseBox = false;
-  std::unique_ptr<SurveySheet> miniature;  // the picture in the window's size, made when it is first needed
+  // In the window's size, made when they are needed: the picture, and the last that was painted of it.
+  std::unique_ptr<SurveySheet> miniature, painted;
 
   // Nothing without a picture or a view that shows some of it: there is nothing to outline and to drag.
   std::optional<SurveyArea> FindVisibleArea() const;

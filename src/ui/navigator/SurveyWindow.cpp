@@ -48,8 +48,8 @@ std::optional<SurveyArea> SurveyState::FindVisibleArea() const {
   GetClientRect(hWndView, &view);
   const double width = double{1} * szRange.cx + view.right, height = double{1} * szRange.cy + view.bottom;
   if (nWidth < 1 || nHeight < 1 || view.right < 1 || view.bottom < 1 || width < 1 || height < 1) return {};
-  const double left = ptScroll.x / width, top = ptScroll.y / height;
-  return SurveyArea{left, top, left + view.right / width, top + view.bottom / height};
+  return SurveyArea{ptScroll.x / width, ptScroll.y / height, (double{1} * ptScroll.x + view.right) / width,
+                    (double{1} * ptScroll.y + view.bottom) / height};
 }
 
 namespace {
@@ -153,7 +153,6 @@ void TakePreview(HWND window, SurveyState& survey) {
 
 // Whether the place was changed so that the picture keeps its shape in it, and lies in the parent's middle.
 bool KeepShape(HWND window, SurveyState& survey, WINDOWPOS& place) {
-  survey.miniature.reset();
   if (survey.isFitting || place.flags & SWP_NOSIZE || survey.nWidth < 1 || survey.nHeight < 1 ||
       place.cx < 1 || place.cy < 1)
     return false;
@@ -208,9 +207,9 @@ bool IsDragging(HWND window) {
 
 void StartDrag(HWND window, POINT mouse) {
   if (!Find(window)->FindVisibleArea()) return;
+  Find(window)->bDragging = true;
   SetCapture(window);
-  if (SurveyState* survey = Find(window)) survey->bDragging = true;
-  if (TellView(window, kSurveyAsksForDrag) && IsDragging(window)) {
+  if (IsDragging(window) && TellView(window, kSurveyAsksForDrag) && IsDragging(window)) {
     Find(window)->bDragNotified = true;
     TellView(window, kSurveyDragStarts);
   }
