@@ -22,8 +22,8 @@
 //   }
 //
 // platform/graphics/ShaderText.h tells what else it can use. An effect with a graph of its own overrides
-// Initialize and builds it with a GraphBuilder. A row in tests/d2d/EffectsTest.cpp covers the rest, and one in
-// tests/gallery/EffectSheet.cpp shows it.
+// Initialize and builds it with a GraphBuilder. Rows in tests/d2d/EffectsTest.cpp and
+// tests/gallery/EffectSheet.cpp test it and show it.
 #pragma once
 
 #include <array>
