@@ -128,6 +128,8 @@ TEST_F(SurveyWindowTest, ShowsEachPictureInItsOwnShapeInAnyOrder) {
   HENHMETAFILE metafile = CloseEnhMetaFile(recording);
   const CDIBHandle green = MakePhoto(400, 200, RGB(0, 255, 0)), blue = MakePhoto(300, 300, RGB(0, 0, 255)),
                    yellow = MakePhoto(100, 400, RGB(255, 255, 0));
+  const CDIBHandle clear = NewDIB({.width = 200, .height = 200, .bits = 32});
+  std::fill_n(clear->GetBits(), clear->GetImageSize(), BYTE{0});
   const struct {
     const char* name;
     UINT request;
@@ -137,6 +139,7 @@ TEST_F(SurveyWindowTest, ShowsEachPictureInItsOwnShapeInAnyOrder) {
   } rows[] = {{"metafile", kSurveySetMetafile, metafile, {100, 200}, 0xFF0000},
               {"shrunk at once", kSurveyShrinkNow, &green, {200, 100}, 0x00FF00},
               {"shrunk on a thread", kSurveyShrink, &blue, {200, 200}, 0x0000FF},
+              {"transparent", kSurveyShrinkNow, &clear, {200, 200}, 0xFFFFFF},
               {"ready", kSurveySetDisplay, &yellow, {50, 200}, 0xFFFF00}};
   for (BOOL isChild : {TRUE, FALSE}) {
     DestroyWindow(m_navigator);
