@@ -50,8 +50,9 @@ TEST(StartOrder, HoldsAndIsReversedAtTheEnd) {
     LoadedModule module;
     s_watching = false;
     for (Global& global : s_built) built.push_back(global.object);
-    for (const char* name : {"_ZN12_GLOBAL__N_17g_cacheE", "_ZN12_GLOBAL__N_112g_d2dFactoryE", "g_quarantine",
-                             "g_threads", "g_AdjustmentLayerNames", "g_plugInManager"})
+    for (const char* name :
+         {"_ZN12_GLOBAL__N_17g_cacheE", "_ZN12_GLOBAL__N_112g_d2dFactoryE", "g_quarantine",
+          "_ZN12_GLOBAL__N_18g_workerE", "g_threads", "g_AdjustmentLayerNames", "g_plugInManager"})
       ordered.push_back(module.Find<void>(name));
     EXPECT_TRUE(s_destroyed.empty());
   }
