@@ -104,6 +104,11 @@ const link_map* RecordAt(const void* address) {
   return dladdr1(address, &info, &record, RTLD_DL_LINKMAP) ? static_cast<link_map*>(record) : nullptr;
 }
 
+// The libraries of other makers have names of their own here.
+std::string SystemLibrary(const char16_t* name) {
+  return std::u16string_view(name) == u"OpenCL.dll" ? "libOpenCL.so.1" : Utf8(name);
+}
+
 bool LooksLikeModule(const std::string& path) {
   char start[EI_CLASS + 1] = {};
   std::ifstream(path, std::ios::binary).read(start, sizeof(start));
@@ -133,7 +138,7 @@ HMODULE LoadLibraryExW(const char16_t* path, HANDLE, DWORD) {
     return Fail<HMODULE>(ERROR_INVALID_PARAMETER, nullptr);  // dlopen would answer the host
   // A name alone is looked for among the system's libraries. The current folder may hold anything.
   bool isName = std::u16string_view(path).find_first_of(u"\\/:") == std::u16string_view::npos;
-  std::string local = isName ? Utf8(path) : LocalPath(path);
+  std::string local = isName ? SystemLibrary(path) : LocalPath(path);
   if (local.empty()) return nullptr;
   std::error_code error;
   // The loader would wait for somebody to write into a pipe.

@@ -7,7 +7,8 @@
 
 // The switches that the code asks for by name; menus bring their own numbers.
 enum Feature : int {
-  kFilterAlpha = 94,  // filters treat the alpha channel apart from the colours
+  kGraphicsComputing = 88,  // the library for it is looked for
+  kFilterAlpha = 94,        // filters treat the alpha channel apart from the colours
 };
 
 class CFeatureTable {

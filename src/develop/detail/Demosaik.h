@@ -7,6 +7,9 @@
 
 #include "filters/framework/FilterOf.h"
 #include "filters/framework/params/RawParams.h"
+#include "imaging/core/CountedRef.h"
+
+class COpenCLContext;
 
 // Images whose user flags have this have been through here.
 constexpr DWORD kFlagDemosaiced = 32;
@@ -18,9 +21,17 @@ class CDemosaik : public TFilter<CDemosaik, CDemosaikParams> {
 
  protected:
   CDIBHandle Process(const CDIBHandle& source, const CFilterParams* params) override;
+  bool CanUseGPU(const CFilterParams* params) const override;
+  // Always at full quality, and of the whole image.
+  CDIBHandle ProcessGPU(const CDIBHandle& source, const CFilterParams* params, int32_t* fallsBack) override;
 
  private:
   static bool DemosaicBayer(const CDIB& image, const CDemosaikParams& params);
   // For the pattern of six rows and columns.
   static bool DemosaicWithBackend(const CDIBHandle& image, const CDemosaikParams& params);
+
+  // Made on the first use of a graphics context, and again for another one. Null when that fails.
+  struct Kernels;
+  const Kernels* CreateKernels(const CountedRef<COpenCLContext>& context);
+  std::shared_ptr<const Kernels> m_kernels;
 };

@@ -4,6 +4,7 @@
 #include <chrono>
 #include <cstring>
 
+#include "filters/framework/OpenCLContext.h"
 #include "foundation/FeatureTable.h"
 #include "foundation/text/ResourceStrings.h"
 #include "imaging/core/ConvertDIB.h"
@@ -32,8 +33,7 @@ CDIBHandle CImageFilter::Run(const CDIBHandle& source, const CFilterParams* para
     bool needsAlpha = IsFeatureEnabled(kFilterAlpha) && source->HasAlpha() &&
                       ((converted && !working->HasAlpha()) || !SupportsAlpha(params));
 
-    // A way over the graphics processor would branch off here.
-    result = needsAlpha ? ProcessSource(working, params) : RunOnThreads(working, params);
+    result = needsAlpha ? RunWhole(working, params) : RunOnThreads(working, params);
     working.Release();
     // Palettes take the colours of the result, as many as they can name.
     if (converted && result)
@@ -51,6 +51,16 @@ CDIBHandle CImageFilter::Run(const CDIBHandle& source, const CFilterParams* para
   }
   if (result) result->AddFlags(source->GetFlags());
   return result;
+}
+
+CDIBHandle CImageFilter::RunWhole(const CDIBHandle& source, const CFilterParams* params) {
+  if (OpenCLContextHolder context = GetOpenCLContext();
+      context && context->IsEnabled() && CanUseGPU(params)) {
+    int32_t fallsBack = 0;
+    CDIBHandle result = ProcessGPU(source, params, &fallsBack);
+    if (!fallsBack) return result;
+  }
+  return ProcessSource(source, params);
 }
 
 CDIBHandle CImageFilter::ProcessSource(const CDIBHandle& source, const CFilterParams* params) {

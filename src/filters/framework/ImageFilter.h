@@ -122,6 +122,14 @@ class CImageFilter {
   // The filter's work. Only the runner calls it, and holds the source in m_dibSource meanwhile.
   virtual CDIBHandle Process(const CDIBHandle& source, const CFilterParams* params) = 0;
 
+  // The same on a graphics card, for filters that can; asked only where a graphics context is switched on.
+  // Sets the flag when Process is to do it after all.
+  virtual bool CanUseGPU(const CFilterParams* /*params*/) const { return false; }
+  virtual CDIBHandle ProcessGPU(const CDIBHandle& /*source*/, const CFilterParams* /*params*/,
+                                int32_t* /*fallsBack*/) {
+    return {};
+  }
+
   // An image of the shape that the result is to have; the preset one where the filter takes it. Empty when
   // that doesn't fit.
   CDIBHandle MakeOutput(const CDIBHandle& source, const CFilterParams* params, bool takesPreset) const;
@@ -141,6 +149,8 @@ class CImageFilter {
 
   Caches& GetCaches();
   CDIBHandle ProcessSource(const CDIBHandle& source, const CFilterParams* params);
+  // All of it in one piece, on the graphics card or on the processor.
+  CDIBHandle RunWhole(const CDIBHandle& source, const CFilterParams* params);
 
   // In StripRunner.cpp. Strips are images of their own, which are joined; bands are rows of one output.
   CDIBHandle RunOnThreads(const CDIBHandle& source, const CFilterParams* params);

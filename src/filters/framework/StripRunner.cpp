@@ -63,7 +63,7 @@ CDIBHandle CImageFilter::RunOnThreads(const CDIBHandle& source, const CFilterPar
   int overlap = std::max(0, GetStripOverlap(height, params));
   bool isTooLow = height < kLeastHeight || height - 2.0 * overlap < kLeastShare * height;
   if (!params->m_bAllowThreads || !SupportsThreads() || threads < 2 || isTooLow)
-    return ProcessSource(source, params);
+    return RunWhole(source, params);
   if (SupportsRowRange()) {
     // A caller that wants a band has the others made elsewhere.
     bool isBand = params->m_dibOutput && (params->m_nFirstRow != 0 || params->m_nEndRow != 0);
