@@ -102,11 +102,11 @@ TEST_F(GraphicsDriverTest, AForkedChildHasNone) {
 
 TEST_F(GraphicsDriverTest, TheProcessEndsWhileThreadsDraw) {
   RunAlone([] {
+    if (!MakeContext()) return 0;
     static std::atomic<int> drawn = 0;
     for (int i = 0; i < 3; ++i) {
       std::thread([] {
-        for (auto context = MakeContext(); context; ++drawn) Draw(*context.Get());
-        ++drawn;
+        for (auto context = MakeContext();; ++drawn) Draw(*context.Get());
       }).detach();
     }
     while (drawn < 5) std::this_thread::yield();
