@@ -1,5 +1,9 @@
+#include <fstream>
+
 #include "develop/detail/BayerPasses.h"
+#include "platform/files/Paths.h"
 #include "platform/threads/ThreadPool.h"
+#include "tests/TempFolder.h"
 #include "tests/develop/Mosaics.h"
 
 namespace {
@@ -126,6 +130,21 @@ TEST_F(Demosaik, BandsMeetInEveryPattern) {
   params.m_nDecimationY = 2;
   ASSERT_TRUE(CDemosaik().Run(bands, &params));
   EXPECT_TRUE(SamePixels(whole, bands));
+}
+
+TEST_F(Demosaik, ImagesInStripsBecomeTheSamePicture) {
+  tests::TempFolder folder;
+  for (int code : {0x49494949, 5, 9}) {
+    CDIBHandle whole = MakeMosaic(60, 200);
+    std::ofstream file(folder.path + "/swap", std::ios::binary);
+    for (char c : std::string("60;200;64;480;")) file << c << '\0';
+    for (int y = 0; y < 200; ++y) file.write(reinterpret_cast<const char*>(whole->GetRow(y)), 480);
+    file.close();
+    CDIBHandle strips = factory->ReadDIBFromDisk(platform::DrivePath(folder.path + "/swap"), true);
+    ASSERT_TRUE(strips && strips->IsStriped());
+    EXPECT_TRUE(SamePixels(Develop(strips, {.m_nCFAPattern = code}), Develop(whole, {.m_nCFAPattern = code})))
+        << code;
+  }
 }
 
 }  // namespace

@@ -137,8 +137,9 @@ bool BayerPasses::MedianFilter5x5(int base) {
     RebuildWith(y, x, [&](int32_t ColorDifferences::*member) {
       int window[25];
       for (int i = 0; i < 25; ++i) window[i] = DifferencesAt(y + i / 5 - 2, x + i % 5 - 2).*member;
-      std::nth_element(window, window + 12, window + 25);
-      return window[12];
+      int median;
+      bayer::TakeMedian(window, median);
+      return median;
     });
   });
 }

@@ -18,7 +18,7 @@ struct ColorBalance {
 ColorBalance ComputeBalanceFactors(const CDemosaikParams& params);
 
 inline int Balance(int sample, float factor) {
-  return static_cast<int>(std::min(std::rint(static_cast<float>(sample) * factor), 65535.0f));
+  return static_cast<int>(std::lrint(std::min(65535.0f, static_cast<float>(sample) * factor)));
 }
 
 // What the passes are to do; nothing for parameters that they can't serve.

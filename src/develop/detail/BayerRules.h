@@ -3,6 +3,7 @@
 #pragma once
 
 #include <algorithm>
+#include <cstddef>
 #include <cstdint>
 #include <cstdlib>
 
@@ -56,6 +57,27 @@ inline int RefineGreen(int own, const Cross& samples, const Cross& colors, const
 
 inline int MedianOfThree(int a, int b, int c) {
   return std::max(std::min(a, b), std::min(std::max(a, b), c));
+}
+
+// The median of an odd number of values, which change their places; they may be lanes. Of more than half of
+// the values the smallest and the largest can't be it: they make room for the next one, until three are left.
+template <size_t N, class Value>
+[[gnu::always_inline]] inline void TakeMedian(Value (&values)[N], Value& median) {
+  constexpr int kCount = N, kLast = kCount / 2 + 1;
+  auto order = [](Value & low, Value & high) __attribute__((always_inline)) {
+    Value smaller = high < low ? high : low;
+    high = high < low ? low : high;
+    low = smaller;
+  };
+#pragma GCC unroll 12
+  for (int first = 0; first < kLast - 1; ++first) {
+    const int pairs = (kLast - first + 1) / 2;
+    for (int i = 0; i < pairs; ++i) order(values[first + i], values[kLast - i]);
+    for (int i = first + 1; i <= kLast - pairs; ++i) order(values[first], values[i]);
+    for (int i = first + pairs; i < kLast; ++i) order(values[i], values[kLast]);
+    if (kLast + 1 + first < kCount) values[kLast] = values[kLast + 1 + first];
+  }
+  median = values[kLast - 1];
 }
 
 // The value, limited to what the medians of the four lines through it span. `ends` are the lines' other

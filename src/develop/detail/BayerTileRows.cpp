@@ -1,9 +1,8 @@
 #include "develop/detail/BayerTileRows.h"
 
-#include <cstring>
-
 #include "develop/detail/BayerPasses.h"
 #include "develop/detail/BayerRules.h"
+#include "develop/detail/Lanes.h"
 #include "imaging/core/Wide.h"
 
 WIDE void EstimateGreenRow(const GreenRows& rows, int first, int end) {
@@ -66,39 +65,17 @@ WIDE void RebuildRow3x3(const RebuildRows& rows, int first, int end) {
   }
 }
 
-namespace {
-
-constexpr int kLanes = 8;
-typedef int32_t Lanes __attribute__((vector_size(kLanes * 4)));
-
-[[gnu::always_inline]] inline void Order(Lanes& low, Lanes& high) {
-  Lanes smaller = low < high ? low : high;
-  high = low < high ? high : low;
-  low = smaller;
-}
-
-// Of more than half of the values the smallest and the largest can't be the median: they make room for the
-// next ones, until three are left.
-[[gnu::always_inline]] inline void MedianOf25(const DifferenceRows& rows, int i, int32_t* result) {
-  Lanes values[25];
+LANES void MedianOf25(const DifferenceRows& rows, int i, int32_t* result) {
+  IntLanes values[25], median;
   for (int k = 0; k < 5; ++k) {
     const int32_t* places[5] = {rows.own[k] - 1, rows.left[k], rows.own[k], rows.left[k] + 1,
                                 rows.own[k] + 1};
 #pragma GCC unroll 5
-    for (int j = 0; j < 5; ++j) std::memcpy(&values[5 * k + j], places[j] + i, sizeof(Lanes));
+    for (int j = 0; j < 5; ++j) values[5 * k + j] = Load(places[j] + i);
   }
-  // The set is values[first..last]; the smallest goes to its front, the largest is overwritten by the next.
-#pragma GCC unroll 12
-  for (int round = 0; round < 12; ++round) {
-    const int first = round, last = 13;
-    for (int j = first + 1; j <= last; ++j) Order(values[first], values[j]);
-    for (int j = first + 1; j < last; ++j) Order(values[j], values[last]);
-    if (round < 11) values[last] = values[14 + round];
-  }
-  std::memcpy(result, &values[12], sizeof(Lanes));
+  bayer::TakeMedian(values, median);
+  Store(result, median);
 }
-
-}  // namespace
 
 WIDE void RebuildRow5x5(const RebuildRows& rows, int first, int end) {
   for (int i = first; i < end; i += kLanes) {

@@ -78,6 +78,31 @@ CDIBHandle CDemosaikDuplicateRows::DemosaicStrip(const CDIBHandle& image, const 
   return DemosaicBayer(*strip, own) ? strip : CDIBHandle();
 }
 
+// Medians of what earlier pixels have become already.
+template <int size>
+bool CDemosaikDuplicateRows::MedianFilter(BayerPasses& passes, int base) {
+  constexpr int kMargin = size + 2;
+  return passes.ForPixels(base, {kMargin, kMargin, kMargin, kMargin}, [&](int y, int x) {
+    int red[size * size], blue[size * size];
+    for (int i = 0; i < size; ++i) {
+      const ColorDifferences* row = &passes.DifferencesAt(y + i - size / 2, x - size / 2);
+      for (int k = 0; k < size; ++k) red[i * size + k] = row[k].red, blue[i * size + k] = row[k].blue;
+    }
+    ColorDifferences& own = passes.DifferencesAt(y, x);
+    bayer::TakeMedian(red, own.red);
+    bayer::TakeMedian(blue, own.blue);
+  });
+}
+
+bool CDemosaikDuplicateRows::RebuildFromDifferences(BayerPasses& passes, int base) {
+  return passes.ForPixels(base, {4, 4, 4, 4}, [&](int y, int x) {
+    uint16_t* words = passes.WordsAt(y, x);
+    auto [red, green, blue] =
+        bayer::Rebuild(words[1], passes.DifferencesAt(y, x).red, passes.DifferencesAt(y, x).blue);
+    words[0] = red, words[1] = green, words[2] = blue;
+  });
+}
+
 bool CDemosaikDuplicateRows::DemosaicBayer(const CDIB& image, const CDemosaikParams& params) {
   auto plan = PlanBayerPasses(params);
   if (!plan) return false;
@@ -91,33 +116,10 @@ bool CDemosaikDuplicateRows::DemosaicBayer(const CDIB& image, const CDemosaikPar
   if (plan->quick) return passes.InterpolateBorder(4 * height, 3) && passes.UndoColorBalance(5 * height);
   return passes.EnhanceGreen(4 * height) && passes.InterpolateRedAtBlueBlueAtRed(5 * height) &&
          passes.InterpolateRedAndBlueAtGreen(6 * height) &&
-         MedianFilter(passes, 7 * height, plan->medianSize) && RebuildFromDifferences(passes, 8 * height) &&
-         passes.InterpolateBorder(9 * height, 3) && passes.UndoColorBalance(10 * height);
-}
-
-// Medians of what earlier pixels have become already.
-bool CDemosaikDuplicateRows::MedianFilter(BayerPasses& passes, int base, int size) {
-  const int margin = size + 2, reach = size / 2, count = size * size;
-  return passes.ForPixels(base, {margin, margin, margin, margin}, [&](int y, int x) {
-    for (auto member : {&ColorDifferences::red, &ColorDifferences::blue}) {
-      int window[25], filled = 0;
-      for (int dy = -reach; dy <= reach; ++dy) {
-        for (int dx = -reach; dx <= reach; ++dx)
-          window[filled++] = passes.DifferencesAt(y + dy, x + dx).*member;
-      }
-      std::nth_element(window, window + count / 2, window + count);
-      passes.DifferencesAt(y, x).*member = window[count / 2];
-    }
-  });
-}
-
-bool CDemosaikDuplicateRows::RebuildFromDifferences(BayerPasses& passes, int base) {
-  return passes.ForPixels(base, {4, 4, 4, 4}, [&](int y, int x) {
-    uint16_t* words = passes.WordsAt(y, x);
-    auto [red, green, blue] =
-        bayer::Rebuild(words[1], passes.DifferencesAt(y, x).red, passes.DifferencesAt(y, x).blue);
-    words[0] = red, words[1] = green, words[2] = blue;
-  });
+         (plan->medianSize == 3 ? MedianFilter<3>(passes, 7 * height)
+                                : MedianFilter<5>(passes, 7 * height)) &&
+         RebuildFromDifferences(passes, 8 * height) && passes.InterpolateBorder(9 * height, 3) &&
+         passes.UndoColorBalance(10 * height);
 }
 
 void CDemosaikDuplicateRows::DecimateRows(const CDIB& source, const CDIB& target, int factor) {

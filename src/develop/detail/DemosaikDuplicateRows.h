@@ -15,7 +15,8 @@ class CDemosaikDuplicateRows {
   static bool DemosaicBands(const CDIBHandle& image, const CDemosaikParams& params);
   static CDIBHandle DemosaicStrip(const CDIBHandle& image, const CDemosaikParams& params, int firstRow,
                                   int endRow);
-  static bool MedianFilter(BayerPasses& passes, int base, int size);
+  template <int size>
+  static bool MedianFilter(BayerPasses& passes, int base);
   static bool RebuildFromDifferences(BayerPasses& passes, int base);
   static void DecimateRows(const CDIB& source, const CDIB& target, int factor);
   static void DuplicateRows(const CDIB& source, const CDIB& target, int factor);

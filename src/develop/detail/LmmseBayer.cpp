@@ -3,6 +3,7 @@
 #include <cmath>
 #include <memory>
 
+#include "develop/detail/BayerRules.h"
 #include "develop/detail/Lmmse.h"
 #include "develop/detail/LmmseRows.h"
 #include "develop/detail/PixelTiles.h"
@@ -134,8 +135,7 @@ void Tile::TakeMedians() {
           int row = y + k / 3 - 1, column = x + k % 3 - 1;
           window[k] = At(2 * i, row, column) - At(kGreen, row, column);
         }
-        std::nth_element(window, window + 4, window + 9);
-        At(kMedians[i], y, x) = window[4];
+        bayer::TakeMedian(window, At(kMedians[i], y, x));
       });
     }
     ForCells(inset, [&](int y, int x) {
