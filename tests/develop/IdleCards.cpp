@@ -18,7 +18,10 @@ void* Make(const char* name, int32_t* error, void* object = &g_object) {
   g_log->calls.push_back(name);
   int32_t result = Answer(name);
   if (error) *error = result;
-  if (result != 0) return nullptr;
+  if (result != 0) {
+    if (object != &g_object) free(object);
+    return nullptr;
+  }
   ++g_log->held;
   return object;
 }
