@@ -27,7 +27,7 @@ vec4 Lookup(sampler2D table, vec2 place) {
 }
 #define Table(i, place) Lookup(Pictures[i], place)
 
-vec4 Straight(vec4 color) { return color.a > 0.0 ? vec4(color.rgb / color.a, color.a) : vec4(0.0); }
+vec4 Straight(vec4 color) { return vec4(color.rgb * (color.a > 0.0 ? 1.0 / color.a : 0.0), color.a); }
 vec4 Premultiplied(vec4 color) { return vec4(clamp(color.rgb, 0.0, 1.0) * color.a, color.a); }
 
 float Luma(vec3 color) { return dot(color, vec3(0.2126, 0.7152, 0.0722)); }
@@ -35,9 +35,10 @@ float Luma(vec3 color) { return dot(color, vec3(0.2126, 0.7152, 0.0722)); }
 // Hue, saturation and lightness, each from 0 to 1.
 vec3 ToHSL(vec3 c) {
   float high = max(c.r, max(c.g, c.b)), low = min(c.r, min(c.g, c.b)), range = high - low, sum = high + low;
-  if (range <= 0.0) return vec3(0.0, 0.0, sum * 0.5);
-  float hue = c.r == high ? (c.g - c.b) / range : c.g == high ? 2.0 + (c.b - c.r) / range : 4.0 + (c.r - c.g) / range;
-  return vec3(fract(hue / 6.0), range / (sum <= 1.0 ? sum : 2.0 - sum), sum * 0.5);
+  // How far from red, green or blue, and which. One division serves all pixels.
+  vec2 turn = c.r == high ? vec2(c.g - c.b, 0.0) : c.g == high ? vec2(c.b - c.r, 2.0) : vec2(c.r - c.g, 4.0);
+  float hue = (turn.x / max(range, 1e-9) + turn.y) / 6.0;
+  return vec3(fract(hue), range / max(min(sum, 2.0 - sum), 1e-9), sum * 0.5);
 }
 vec3 FromHSL(vec3 hsl) {
   float reach = hsl.y * min(hsl.z, 1.0 - hsl.z);

@@ -21,8 +21,18 @@ template <class T>
 }
 
 template <class T>
+[[gnu::always_inline]] inline bool IsOpaque(const T* row, int width) {
+  T all[4] = {0, 0, 0, std::numeric_limits<T>::max()};
+  for (int x = 0; x < width; ++x, row += 4) {
+    for (int c = 0; c < 4; ++c) all[c] &= row[c];
+  }
+  return all[3] == std::numeric_limits<T>::max();
+}
+
+template <class T>
 [[gnu::always_inline]] inline void Unpremultiply(const T* from, T* to, int width) {
   constexpr float kMost = std::numeric_limits<T>::max();
+  if (IsOpaque(from, width)) return void(std::copy_n(from, 4 * width, to));  // most photos are
   for (int x = 0; x < width; ++x, from += 4, to += 4) {
     float factor = from[3] ? kMost / static_cast<float>(from[3]) : 0;
     for (int c = 0; c < 3; ++c) {
