@@ -1,5 +1,8 @@
+#include <atomic>
 #include <filesystem>
 #include <fstream>
+#include <thread>
+#include <vector>
 
 #include "d2d/Exposure.h"
 #include "d2d/ShaderFiles.h"
@@ -99,6 +102,21 @@ TEST_F(ApplyEffectTest, AShaderThatIsPutRightWorksAtOnce) {
   std::ofstream(path) << "vec4 Draw() { return vec4(0.0); }";
   EXPECT_TRUE(IsAlphaTransparent(Apply<OwnShader>(photo))) << "another one";
   std::filesystem::remove(path);
+}
+
+TEST_F(ApplyEffectTest, PhotosOfSeveralThreadsKeepApart) {
+  std::atomic<int> wrong = 0;
+  std::vector<std::thread> threads;
+  for (int i = 0; i < 4; ++i) {
+    threads.emplace_back([&wrong, i] {
+      CDIBHandle photo = MakePattern({.width = 40 + i, .height = 30}),
+                 expected = ConvertDIBToFormat(photo, kFormat32);
+      for (int round = 0; round < 30; ++round)
+        wrong += !SamePixels(Apply<CD2DEffectExposure>(photo), expected);
+    });
+  }
+  for (auto& thread : threads) thread.join();
+  EXPECT_EQ(wrong, 0);
 }
 
 TEST_F(ApplyEffectTest, AThousandPhotosTakeNoMoreMemoryThanAHundred) {
