@@ -40,6 +40,7 @@
 #include "filters/tone/PointFilters.h"
 #include "filters/tone/SplitTone.h"
 #include "filters/tone/TableFilters.h"
+#include "tests/fuzz/AnyValues.h"
 
 namespace {
 
@@ -65,6 +66,12 @@ FilterCase Of(std::function<FieldsOf<Filter>(const CDIB&)> fieldsFor) {
               [=](const CDIB& source) {
                 auto params = std::make_unique<typename Filter::ParamsClass>();
                 static_cast<FieldsOf<Filter>&>(*params) = fieldsFor(source);
+                return params;
+              },
+          .anyParams =
+              [](AnyValues& values) {
+                auto params = std::make_unique<typename Filter::ParamsClass>();
+                static_cast<FieldsOf<Filter>&>(*params) = values.Make<FieldsOf<Filter>>();
                 return params;
               }};
 }

@@ -7,10 +7,13 @@
 
 #include "filters/framework/ImageFilter.h"
 
+class AnyValues;
+
 struct FilterCase {
   std::string name;
   std::function<std::unique_ptr<CImageFilter>(int threads)> make;
   std::function<std::unique_ptr<CFilterParams>(const CDIB& source)> params;
+  std::function<std::unique_ptr<CFilterParams>(AnyValues& values)> anyParams;  // for the fuzzer
   int smallest = 1;     // the sides of a picture that the filter takes
   bool canStop = true;  // whether its callback is asked
   bool isSameInStrips = true;
