@@ -27,6 +27,12 @@ class PyramidNoiseRemoval : public ImagingTest {
   }
 };
 
+TEST_F(PyramidNoiseRemoval, EndsWithAnyRadiusAndCount) {
+  PyramidNoiseRemovalFields fields = {.m_dLumaScale = 1};
+  fields.m_LumaLevels[3] = {.dBlend = 1, .dRangeWidth = 0.1, .nRadius = INT32_MAX, .nIterations = INT32_MAX};
+  EXPECT_TRUE(Denoise(MakePicture(kFormatGrey8), fields));
+}
+
 TEST_F(PyramidNoiseRemoval, LevelsAreSmoothedFromCoarseToFine) {
   // What acts on the four levels: the factor of thresholds and widths, and which records take part.
   const struct {

@@ -14,6 +14,9 @@ namespace {
 
 using Levels = std::array<PyramidLevelSettings, 4>;
 
+// Settings come from documents; beyond these the means would take hours.
+constexpr int kLargestRadius = 32, kMostIterations = 100;
+
 struct LevelsOfBoth {
   Levels luma, chroma;
 };
@@ -32,6 +35,13 @@ LevelsOfBoth ScaleLevels(const PyramidNoiseRemovalFields& params) {
     if (level.nIterations != 0)
       level.nIterations =
           SaturateToInt(double{1} * SaturateToInt(level.nIterations * params.m_dChromaScale) + 1);
+  }
+
+  for (Levels* all : {&levels.luma, &levels.chroma}) {
+    for (PyramidLevelSettings& level : *all) {
+      level.nRadius = std::min(level.nRadius, kLargestRadius);
+      level.nIterations = std::min(level.nIterations, kMostIterations);
+    }
   }
 
   // A weak effect is that of the coarser levels, on finer ones.

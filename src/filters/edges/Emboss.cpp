@@ -36,7 +36,8 @@ WIDE static void EmbossRow(const BYTE* below, const BYTE* own, const BYTE* above
     int up = above[x - 1] + above[x] + above[x + 1] - below[x - 1] - below[x] - below[x + 1];
     int shade = along * light.x + up * light.y + towards;
     double length = std::sqrt(static_cast<double>(along * along + up * up + square));
-    int value = static_cast<int>(std::max(shade, 0) / length);
+    int value =
+        static_cast<int>(std::max(shade, 0) / std::max(length, 1.0));  // 0 where the deepest relief is flat
     to[x] = along == 0 && up == 0 ? light.onFlat : static_cast<BYTE>(value);
   }
 }

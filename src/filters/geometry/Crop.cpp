@@ -2,6 +2,8 @@
 
 #include <cstring>
 
+#include "imaging/processing/Geometry.h"
+
 namespace {
 
 // The bits of pixels from `first` on, moved to the row's start. What lies behind the last one is 0.
@@ -43,7 +45,7 @@ bool CCrop::Render(const CDIB& source, const CDIB& output, const CCropParams& pa
 
 DIBShape CCrop::GetOutputShape(const CDIBHandle& source, const CFilterParams* params) const {
   DIBShape shape = source->GetShape();
-  const RECT& part = Own(params).m_rcCrop;
-  shape.width = part.right - part.left, shape.height = part.bottom - part.top;
+  const SIZE size = GetRectSize(Own(params).m_rcCrop);
+  shape.width = size.cx, shape.height = size.cy;
   return shape;
 }

@@ -44,7 +44,7 @@ class CBitsConversion {
   template <class Work>
   bool ForRows(const Work& work, int every = 1, int first = 0, int total = 0) {
     for (int y = 0; y < Height(); ++y) {
-      work(y);
+      if (Width() > 0) work(y);  // empty rows have no address
       if (y % every == 0 && !m_progress.Report(first + y, total ? total : Height())) return false;
     }
     return true;
