@@ -5,6 +5,7 @@
 
 #include "imaging/core/DIBFactory.h"
 #include "imaging/core/ParallelRows.h"
+#include "imaging/core/WideRows.h"
 #include "imaging/core/YCbCr.h"
 
 void SplitPixels(const Bgr24* from, BYTE* luma, BYTE* cb, BYTE* cr, int count) {
@@ -29,7 +30,8 @@ void JoinPixels(const WORD* luma, const WORD* cb, const WORD* cr, const Rgba64* 
   constexpr int kBlock = 1024;
   constexpr uint64_t kAlpha = uint64_t{0xFFFF} << 48;
   uint64_t alpha[kBlock];
-  for (int first = 0; first < count; first += kBlock) {
+  for (int first = JoinYCbCrTo64Wide(luma, cb, cr, &from->red, &to->red, count); first < count;
+       first += kBlock) {
     int length = std::min(kBlock, count - first);
     std::memcpy(alpha, from + first, sizeof(Rgba64) * length);
     CYCbCrToRGB::ConvertRow16(luma + first, cb + first, cr + first, &to[first].red, length, 4);

@@ -144,6 +144,43 @@ AVX2 int Join(const BYTE* y, const BYTE* cb, const BYTE* cr, BYTE* row, int widt
   return x;
 }
 
+AVX2 inline __m256i LoadWords(const WORD* from) {
+  return _mm256_cvtepu16_epi32(_mm_loadu_si128(reinterpret_cast<const __m128i*>(from)));
+}
+AVX2 inline __m256i ScaleWide(__m256i color, int factor) {
+  return _mm256_mullo_epi32(color, _mm256_set1_epi32(factor));
+}
+// Brightness and a share of colours that is still in 1 << 14.
+AVX2 inline __m256i AddShare(__m256i y, __m256i share) {
+  return _mm256_add_epi32(y, _mm256_srai_epi32(_mm256_add_epi32(share, _mm256_set1_epi32(1 << 13)), 14));
+}
+
+AVX2 int Join(const WORD* y, const WORD* cb, const WORD* cr, const WORD* from, WORD* row, int width) {
+  const __m256i kMiddle = _mm256_set1_epi32(32768);
+  int x = 0;
+  for (; x + 8 <= width; x += 8) {
+    __m256i luma = LoadWords(y + x);
+    __m256i blue = _mm256_sub_epi32(LoadWords(cb + x), kMiddle);
+    __m256i red = _mm256_sub_epi32(LoadWords(cr + x), kMiddle);
+    __m256i green = AddShare(luma, _mm256_add_epi32(ScaleWide(blue, -5638), ScaleWide(red, -11700)));
+    // In each half the reds of four pixels, then their blues; and their greens beside them.
+    __m256i redBlue =
+        _mm256_packus_epi32(AddShare(luma, ScaleWide(red, 22970)), AddShare(luma, ScaleWide(blue, 29032)));
+    __m256i greens = _mm256_packus_epi32(green, _mm256_setzero_si256());
+    __m256i redGreen = _mm256_unpacklo_epi16(redBlue, greens);
+    __m256i blueNone = _mm256_unpackhi_epi16(redBlue, greens);
+    __m256i low = _mm256_unpacklo_epi32(redGreen, blueNone), high = _mm256_unpackhi_epi32(redGreen, blueNone);
+    const __m256i kAlpha = _mm256_set1_epi64x(static_cast<int64_t>(uint64_t{0xFFFF} << 48));
+    const auto* old = reinterpret_cast<const __m256i*>(from + 4 * x);
+    __m256i oldFirst = _mm256_and_si256(_mm256_loadu_si256(old), kAlpha);
+    __m256i oldSecond = _mm256_and_si256(_mm256_loadu_si256(old + 1), kAlpha);
+    auto* to = reinterpret_cast<__m256i*>(row + 4 * x);
+    _mm256_storeu_si256(to, _mm256_or_si256(_mm256_permute2x128_si256(low, high, 0x20), oldFirst));
+    _mm256_storeu_si256(to + 1, _mm256_or_si256(_mm256_permute2x128_si256(low, high, 0x31), oldSecond));
+  }
+  return x;
+}
+
 }  // namespace
 
 int Split24ToYCbCrWide(const BYTE* row, BYTE* y, BYTE* cb, BYTE* cr, int width) {
@@ -152,10 +189,14 @@ int Split24ToYCbCrWide(const BYTE* row, BYTE* y, BYTE* cb, BYTE* cr, int width) 
 int JoinYCbCrTo24Wide(const BYTE* y, const BYTE* cb, const BYTE* cr, BYTE* row, int width) {
   return s_hasAvx2 ? Join(y, cb, cr, row, width) : 0;
 }
+int JoinYCbCrTo64Wide(const WORD* y, const WORD* cb, const WORD* cr, const WORD* from, WORD* row, int width) {
+  return s_hasAvx2 ? Join(y, cb, cr, from, row, width) : 0;
+}
 
 #else
 
 int Split24ToYCbCrWide(const BYTE*, BYTE*, BYTE*, BYTE*, int) { return 0; }
 int JoinYCbCrTo24Wide(const BYTE*, const BYTE*, const BYTE*, BYTE*, int) { return 0; }
+int JoinYCbCrTo64Wide(const WORD*, const WORD*, const WORD*, const WORD*, WORD*, int) { return 0; }
 
 #endif
