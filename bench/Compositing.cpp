@@ -9,24 +9,27 @@
 #include "layers/Compositor.h"
 #include "platform/threads/ThreadPool.h"
 
-static constexpr int kWidth = 6000, kHeight = 4000;
+namespace {
 
-static CDIBHandle MakeNoise(int bits, uint32_t state) {
+constexpr int kWidth = 6000, kHeight = 4000;
+
+CDIBHandle MakeNoise(int bits, uint32_t state) {
   CDIBHandle image = NewDIB({.width = kWidth, .height = kHeight, .bits = bits});
-  for (int y = 0; y < kHeight; ++y) {
+  for (int y = 0; y < kHeight; ++y)
     for (int i = 0; i < kWidth * bits / 8; ++i)
       image->GetRow(y)[i] = i % 4 == 3 && bits == 32 ? 255 : (state = state * 1664525 + 1013904223) >> 24;
-  }
   return image;
 }
 
 // Some rows of an image, in its own memory.
 using Band = std::unique_ptr<pixman_image_t, decltype(&pixman_image_unref)>;
-static Band MakeBand(const CDIBHandle& image, pixman_format_code_t format, int first, int end) {
+Band MakeBand(const CDIBHandle& image, pixman_format_code_t format, int first, int end) {
   auto* bits = reinterpret_cast<uint32_t*>(image->GetRow(first));
   return {pixman_image_create_bits_no_clear(format, kWidth, end - first, bits, image->GetStride()),
           pixman_image_unref};
 }
+
+}  // namespace
 
 int main() {
   CDIBFactory::Startup();

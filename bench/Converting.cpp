@@ -8,6 +8,8 @@
 #include "imaging/core/ConvertDIB.h"
 #include "imaging/core/ParallelRows.h"
 
+namespace {
+
 struct Conversion {
   const char* name;
   int from, to;  // bits
@@ -15,14 +17,14 @@ struct Conversion {
   void (*theirs)(const cv::Mat& from, cv::Mat& to);
 };
 
-static double AverageDifference(const CDIBHandle& a, const CDIBHandle& b) {
+double AverageDifference(const CDIBHandle& a, const CDIBHandle& b) {
   double sum = 0;
   for (int y = 0; y < 100; ++y)
     for (int x = 0; x < a->GetStride(); ++x) sum += std::abs(a->GetRow(y)[x] - b->GetRow(y)[x]);
   return sum / 100 / a->GetStride();
 }
 
-static void Compare(const Conversion& conversion, int threads) {
+void Compare(const Conversion& conversion, int threads) {
   constexpr int kWidth = 6000, kHeight = 4000;
   CDIBHandle source = bench::MakeNoise(kWidth, kHeight, conversion.from);
   CDIBHandle ours = bench::MakeNoise(kWidth, kHeight, conversion.to),
@@ -49,6 +51,8 @@ static void Compare(const Conversion& conversion, int threads) {
                   },
                   ""});
 }
+
+}  // namespace
 
 int main() {
   CDIBFactory::Startup();

@@ -6,7 +6,9 @@
 #include "bench/OpenCv.h"
 #include "develop/detail/Demosaik.h"
 
-static constexpr int kWidth = 6000, kHeight = 4000;
+namespace {
+
+constexpr int kWidth = 6000, kHeight = 4000;
 
 // Their functions on samples that no file was read for.
 class TheirMosaic : public LibRaw {
@@ -40,8 +42,7 @@ class TheirMosaic : public LibRaw {
   }
 };
 
-static void Compare(const char* name, int code, unsigned filters, void (TheirMosaic::*theirs)(),
-                    int threads) {
+void Compare(const char* name, int code, unsigned filters, void (TheirMosaic::*theirs)(), int threads) {
   TheirMosaic mosaic(filters);
   CDIBHandle ours = mosaic.Copy();
   CDemosaikParams params({.m_nCFAPattern = code});
@@ -56,6 +57,8 @@ static void Compare(const char* name, int code, unsigned filters, void (TheirMos
        .peer = "LibRaw",
        .theirs = [&] { (mosaic.*theirs)(); }});
 }
+
+}  // namespace
 
 int main() {
   CDIBFactory::Startup();

@@ -6,10 +6,12 @@
 #include "develop/detail/PyramidNLMDenoise.h"
 #include "imaging/core/ParallelRows.h"
 
-static constexpr int kWidth = 6000, kHeight = 4000;
+namespace {
+
+constexpr int kWidth = 6000, kHeight = 4000;
 
 // Fields and slopes under some grain, so that there is something alike.
-static CDIBHandle MakeGrainyPicture() {
+CDIBHandle MakeGrainyPicture() {
   CDIBHandle picture = bench::MakeNoise(kWidth, kHeight, 24);
   for (int y = 0; y < kHeight; ++y) {
     BYTE* row = picture->GetRow(y);
@@ -18,6 +20,8 @@ static CDIBHandle MakeGrainyPicture() {
   }
   return picture;
 }
+
+}  // namespace
 
 int main() {
   CDIBFactory::Startup();

@@ -11,10 +11,12 @@
 #include "platform/window/Windows.h"
 #include "ui/navigator/SurveyWindow.h"
 
-static constexpr int kWidth = 800, kHeight = 600;
-static constexpr int kLeft = 200, kTop = 150, kRight = 450, kBottom = 375;
+namespace {
 
-static CDIBHandle MakePhoto() {
+constexpr int kWidth = 800, kHeight = 600;
+constexpr int kLeft = 200, kTop = 150, kRight = 450, kBottom = 375;
+
+CDIBHandle MakePhoto() {
   CDIBHandle photo = NewDIB({.width = kWidth, .height = kHeight});
   uint32_t state = 1;
   for (int y = 0; y < kHeight; ++y)
@@ -23,7 +25,7 @@ static CDIBHandle MakePhoto() {
   return photo;
 }
 
-static HWND MakeNavigator(const CDIBHandle& photo) {
+HWND MakeNavigator(const CDIBHandle& photo) {
   HWND page = CreateWindowExW(0, u"Static", u"", WS_POPUP | WS_VISIBLE, 0, 0, 1200, 800, nullptr, nullptr,
                               nullptr, nullptr);
   HWND view = CreateWindowExW(0, u"Static", u"", WS_CHILD, 0, 0, kRight - kLeft, kBottom - kTop, page,
@@ -43,21 +45,21 @@ static HWND MakeNavigator(const CDIBHandle& photo) {
   return navigator;
 }
 
-static cairo_t* MakeSheet() {
+cairo_t* MakeSheet() {
   cairo_surface_t* surface = cairo_image_surface_create(CAIRO_FORMAT_RGB24, kWidth, kHeight);
   cairo_t* sheet = cairo_create(surface);
   cairo_surface_destroy(surface);
   return sheet;
 }
 
-static void Copy(cairo_t* to, cairo_t* from) {
+void Copy(cairo_t* to, cairo_t* from) {
   cairo_set_operator(to, CAIRO_OPERATOR_SOURCE);
   cairo_set_source_surface(to, cairo_get_target(from), 0, 0);
   cairo_paint(to);
   cairo_set_operator(to, CAIRO_OPERATOR_OVER);
 }
 
-static void Compose(cairo_t* sheet) {
+void Compose(cairo_t* sheet) {
   cairo_set_antialias(sheet, CAIRO_ANTIALIAS_NONE);
   cairo_set_source_rgba(sheet, 0, 0, 0, 100 / 255.0);
   cairo_rectangle(sheet, 0, 0, kLeft, kHeight);
@@ -71,6 +73,8 @@ static void Compose(cairo_t* sheet) {
   cairo_rectangle(sheet, kLeft, kTop, kRight - kLeft, kBottom - kTop);
   cairo_stroke(sheet);
 }
+
+}  // namespace
 
 int main() {
   CDIBFactory::Startup();

@@ -9,10 +9,12 @@
 #include "d2d/HSL.h"
 #include "filters/framework/ImageFilter.h"
 
-static constexpr int kWidth = 6000, kHeight = 4000;
+namespace {
+
+constexpr int kWidth = 6000, kHeight = 4000;
 
 // Hue and saturation, there and back: the peer works with its own circle of 180 hues.
-static void CompareHueAndSaturation(const CDIBHandle& photo) {
+void CompareHueAndSaturation(const CDIBHandle& photo) {
   HRESULT registered = CD2DEffectHSL::Register(GetD2DFactory()->factory.Get());
   auto ours = [&] {
     return CImageFilter::ApplyD2DEffectToDIB(photo, [](auto& wrapper, auto& source) {
@@ -39,7 +41,7 @@ static void CompareHueAndSaturation(const CDIBHandle& photo) {
                   .difference = registered == S_OK && ours() ? "" : "NOTHING WAS DRAWN"});
 }
 
-static void CompareBlur(CDirect2DContextWrapper& wrapper, const CDIBHandle& photo, float deviation) {
+void CompareBlur(CDirect2DContextWrapper& wrapper, const CDIBHandle& photo, float deviation) {
   auto source = wrapper.GetD2DBitmapFromDIB(photo, false, false, true);
   auto target = wrapper.GetBlankD2DBitmap({kWidth, kHeight}, DXGI_FORMAT_B8G8R8A8_UNORM,
                                           D2D1_BITMAP_OPTIONS_TARGET, false);
@@ -76,6 +78,8 @@ static void CompareBlur(CDirect2DContextWrapper& wrapper, const CDIBHandle& phot
        .difference = difference});
 }
 
+}  // namespace
+
 int main() {
   CDIBFactory::Startup();
   CreateD2DFactory();
@@ -85,9 +89,8 @@ int main() {
     ComPtr<IDXGIDevice> dxgiDevice;
     auto wrapper = CreateDirect2DDeviceContext(device, dxgiDevice, false);
     const CDIBHandle photo = bench::MakeNoise(kWidth, kHeight, 32);
-    for (int y = 0; y < kHeight; ++y) {
+    for (int y = 0; y < kHeight; ++y)
       for (int x = 0; x < kWidth; ++x) photo->GetRow(y)[4 * x + 3] = 255;
-    }
     for (float deviation : {25.0f, 8.0f, 2.5f}) CompareBlur(*wrapper, photo, deviation);
   }
   ReleaseD2DFactory();

@@ -13,7 +13,9 @@
 #include "imaging/core/ParallelRows.h"
 #include "imaging/processing/SoftenSharpen.h"
 
-static constexpr int kWidth = 6000, kHeight = 4000;
+namespace {
+
+constexpr int kWidth = 6000, kHeight = 4000;
 
 struct Filtering {
   const char* name;
@@ -24,7 +26,7 @@ struct Filtering {
 };
 
 // Their filters use one thread: for more, each thread has a band of its own, which overlaps the next ones.
-static void RunInBands(const Filtering& filtering, const cv::Mat& from, cv::Mat& to, int threads) {
+void RunInBands(const Filtering& filtering, const cv::Mat& from, cv::Mat& to, int threads) {
   ParallelRows({.count = threads, .threads = threads}, [&](int band, int) {
     int first = kHeight * band / threads, end = kHeight * (band + 1) / threads;
     // All are of one height, so that their memory serves for the next one.
@@ -38,14 +40,14 @@ static void RunInBands(const Filtering& filtering, const cv::Mat& from, cv::Mat&
 }
 
 // Inside the picture: at its edges each has rules of its own.
-static double AverageDifference(const CDIBHandle& a, const CDIBHandle& b) {
+double AverageDifference(const CDIBHandle& a, const CDIBHandle& b) {
   double sum = 0;
   for (int y = 20; y < kHeight; y += 40)
     for (int x = 0; x < a->GetStride(); ++x) sum += std::abs(a->GetRow(y)[x] - b->GetRow(y)[x]);
   return sum / (kHeight / 40) / a->GetStride();
 }
 
-static void Compare(const Filtering& filtering, int threads) {
+void Compare(const Filtering& filtering, int threads) {
   CDIBHandle source = bench::MakeNoise(kWidth, kHeight, 24), ours = bench::MakeNoise(kWidth, kHeight, 24),
              theirs = bench::MakeNoise(kWidth, kHeight, 24);
   cv::Mat from = bench::MatOver(source), to = bench::MatOver(theirs);
@@ -66,20 +68,20 @@ static void Compare(const Filtering& filtering, int threads) {
                          : ""});
 }
 
-static ConvolutionKernel Smooth() {
+ConvolutionKernel Smooth() {
   ConvolutionKernel kernel;
   GetConvolutionKernel(&kernel, 19);
   return kernel;
 }
 
 // Weights 1 2 1, 2 4 2, 1 2 1 around a centre of its own, as ours have them for an amount of 50.
-static void FilterAround(const cv::Mat& from, cv::Mat& to, float around, float centre) {
+void FilterAround(const cv::Mat& from, cv::Mat& to, float around, float centre) {
   cv::Mat weights = (cv::Mat_<float>(3, 3) << 1, 2, 1, 2, 0, 2, 1, 2, 1) * around;
   weights.at<float>(1, 1) = centre;
   cv::filter2D(from, to, -1, weights / cv::sum(weights)[0]);
 }
 
-static const Filtering kFilterings[] = {
+const Filtering kFilterings[] = {
     {.name = "soften",
      .ours = [](const CDIBHandle& source, const CDIBHandle& output) { IP_Soften24(source, output, 50); },
      .theirs = [](const cv::Mat& from, cv::Mat& to) { FilterAround(from, to, 1, 25); },
@@ -154,6 +156,8 @@ static const Filtering kFilterings[] = {
      .reach = 6,
      .isAlike = false},  // theirs knows no limit at edges
 };
+
+}  // namespace
 
 int main() {
   CDIBFactory::Startup();

@@ -30,10 +30,9 @@ std::vector<XmpProperty> FindProperties() {
     const bool isPlain = row.form == XmpForm::Text && row.property.nameSpace != kHostNamespace;
     if (isPlain && row.IsInIim()) properties.push_back(row.property);
   }
-  for (auto& row : GetExifXmpMappings()) {
+  for (auto& row : GetExifXmpMappings())
     if (properties.size() < kChanges && row.form == XmpForm::Text && row.refreshOnly)
       properties.push_back(row.property1);
-  }
   properties.resize(kChanges);
   return properties;
 }

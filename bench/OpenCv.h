@@ -19,11 +19,9 @@ inline cv::Mat MatOver(const CDIBHandle& dib) {
 inline CDIBHandle MakeNoise(int width, int height, int bits) {
   CDIBHandle dib = NewDIB({.width = width, .height = height, .bits = bits});
   uint32_t state = 1;
-  for (int y = 0; y < height; ++y) {
-    for (int x = 0; x < width * bits / 8; ++x) {
+  for (int y = 0; y < height; ++y)
+    for (int x = 0; x < width * bits / 8; ++x)
       dib->GetRow(y)[x] = static_cast<BYTE>((state = state * 1664525 + 1013904223) >> 24);
-    }
-  }
   return dib;
 }
 

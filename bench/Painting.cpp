@@ -11,10 +11,12 @@
 #include "imaging/core/DIBFactory.h"
 #include "platform/threads/ThreadPool.h"
 
-static constexpr int kWidth = 3000, kHeight = 2000;
+namespace {
+
+constexpr int kWidth = 3000, kHeight = 2000;
 
 // Brightness that comes and goes, with some grain.
-static CDIBHandle MakePicture() {
+CDIBHandle MakePicture() {
   CDIBHandle picture = NewDIB({.width = kWidth, .height = kHeight});
   for (int y = 0; y < kHeight; ++y) {
     for (int i = 0; i < kWidth * 3; ++i) {
@@ -24,6 +26,8 @@ static CDIBHandle MakePicture() {
   }
   return picture;
 }
+
+}  // namespace
 
 int main() {
   CDIBFactory::Startup();

@@ -13,20 +13,17 @@ int main() {
   platform::SetRegistryFile(folder.path + "/registry.db");
   constexpr int kValues = 10'000;
   std::u16string names[kValues];
-  for (int i = 0; i < kValues; ++i) {
+  for (int i = 0; i < kValues; ++i)
     for (char digit : std::to_string(i)) names[i] += static_cast<char16_t>(digit);
-  }
   std::u16string keyName = u"Bench";
   auto writeAndRead = [&] {
     keyName += u'+';  // a new key, so that each round adds its values
     HKEY key;
     if (RegCreateKeyExW(HKEY_CURRENT_USER, keyName.c_str(), 0, nullptr, 0, KEY_ALL_ACCESS, nullptr, &key,
-                        nullptr)) {
+                        nullptr))
       abort();
-    }
-    for (int i = 0; i < kValues; ++i) {
+    for (int i = 0; i < kValues; ++i)
       if (RegSetValueExW(key, names[i].c_str(), 0, REG_DWORD, reinterpret_cast<BYTE*>(&i), 4)) abort();
-    }
     for (int i = 0; i < kValues; ++i) {
       int value = -1;
       DWORD size = 4;

@@ -15,11 +15,11 @@
 #include "resources/UploaderNumbers.h"
 #include "tests/TempFolder.h"
 
+namespace {
+
 using Clock = std::chrono::steady_clock;
 
-static double Milliseconds(Clock::duration time) {
-  return std::chrono::duration<double, std::milli>(time).count();
-}
+double Milliseconds(Clock::duration time) { return std::chrono::duration<double, std::milli>(time).count(); }
 
 // Asks the window again and again for a sign of life.
 class Prober {
@@ -44,6 +44,8 @@ class Prober {
   Clock::duration m_longest{};
   std::thread m_thread;
 };
+
+}  // namespace
 
 int main() {
   tests::TempFolder folder;

@@ -12,8 +12,10 @@
 #include "imaging/scaling/LineScaler.h"
 #include "imaging/scaling/ScaleDIB.h"
 
+namespace {
+
 // Soft shapes with some grain, as photographs have them.
-static CDIBHandle MakePhoto(int width, int height) {
+CDIBHandle MakePhoto(int width, int height) {
   CDIBHandle photo = NewDIB({.width = width, .height = height});
   uint32_t noise = 1;
   for (int y = 0; y < height; ++y) {
@@ -26,20 +28,20 @@ static CDIBHandle MakePhoto(int width, int height) {
   return photo;
 }
 
-static void ScaleFast(const CDIBHandle& source, const CDIBHandle& target) {
+void ScaleFast(const CDIBHandle& source, const CDIBHandle& target) {
   SampledArea area = {source->GetBits(), source->GetStride(), 0, 0, source->GetWidth(), source->GetHeight()};
   CAreaSampler sampler(area, target->GetWidth(), target->GetHeight());
   ParallelRows(target->GetHeight(), [&](int y, int) { sampler.SampleRow24(y, target->GetRow(y)); });
 }
 
-static void ScaleLines(const CDIBHandle& source, const CDIBHandle& target) {
+void ScaleLines(const CDIBHandle& source, const CDIBHandle& target) {
   CLineScaler scaler;
   scaler.Init(source->GetSize(), target->GetSize(), 24, false, nullptr, false);
   for (int y = 0, done = 0; done < target->GetHeight(); ++y)
     done += scaler.ProcessRow(source->GetRow(std::min(y, source->GetHeight() - 1)), target->GetRow(done));
 }
 
-static void CompareScalers(const CDIBHandle& source, int width, int threads) {
+void CompareScalers(const CDIBHandle& source, int width, int threads) {
   bench::UseThreads(threads);
   CDIBHandle ours = NewDIB({.width = width, .height = width * 2 / 3});
   CDIBHandle theirs = NewDIB(ours->GetShape());
@@ -74,13 +76,14 @@ static void CompareScalers(const CDIBHandle& source, int width, int threads) {
   bench::Compare(work);
 }
 
+}  // namespace
+
 int main() {
   CDIBFactory::Startup();
   int all = GetOmpMaxThreads();
   CDIBHandle photo = MakePhoto(6000, 4000);
-  for (int threads : {1, all}) {
+  for (int threads : {1, all})
     for (int width : {4000, 3000, 2048, 750, 160}) CompareScalers(photo, width, threads);
-  }
   photo.Release();
   CDIBFactory::Shutdown();
 }

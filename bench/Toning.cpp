@@ -13,10 +13,12 @@
 #include "imaging/processing/FillCopy.h"
 #include "imaging/processing/ToneLevels.h"
 
-static constexpr int kWidth = 6000, kHeight = 4000;
+namespace {
+
+constexpr int kWidth = 6000, kHeight = 4000;
 
 // The sample photograph side by side: noise has none of the even areas that hold up counting.
-static CDIBHandle LoadPhoto() {
+CDIBHandle LoadPhoto() {
   std::ifstream file(PHOTO, std::ios::binary);
   std::string kind;
   int width = 0, height = 0, full = 0;
@@ -37,7 +39,7 @@ static CDIBHandle LoadPhoto() {
   return photo;
 }
 
-static void CompareLevels(const CDIBHandle& photo, const std::string& threads) {
+void CompareLevels(const CDIBHandle& photo, const std::string& threads) {
   CDIBHandle ours = bench::MakeNoise(kWidth, kHeight, 24), theirs = bench::MakeNoise(kWidth, kHeight, 24);
   const LevelsParams red = {.low = 10, .high = 240, .gamma = 1.2}, green = {.low = 5, .high = 250},
                      blue = {.low = 0, .high = 200, .gamma = 0.9};
@@ -61,7 +63,7 @@ static void CompareLevels(const CDIBHandle& photo, const std::string& threads) {
 // Of blue, green, red and grey.
 using Histograms = std::array<cv::Mat, 4>;
 
-static void CountTheirs(const cv::Mat& from, cv::Mat& grey, Histograms& histograms) {
+void CountTheirs(const cv::Mat& from, cv::Mat& grey, Histograms& histograms) {
   const int size = 256;
   const float range[] = {0, 256}, *ranges = range;
   auto count = [&](const cv::Mat& image, int channel, cv::Mat& histogram) {
@@ -73,7 +75,7 @@ static void CountTheirs(const cv::Mat& from, cv::Mat& grey, Histograms& histogra
 }
 
 // Their counting uses one thread: for more, each has a band of its own.
-static void CompareHistograms(const CDIBHandle& photo, int threads, const std::string& name) {
+void CompareHistograms(const CDIBHandle& photo, int threads, const std::string& name) {
   const cv::Mat from = bench::MatOver(photo);
   std::vector<cv::Mat> greys(threads);
   std::vector<Histograms> bands(threads);
@@ -97,6 +99,8 @@ static void CompareHistograms(const CDIBHandle& photo, int threads, const std::s
                   .theirs = count,
                   .difference = isSame ? "same reds" : "DIFFERENT REDS"});
 }
+
+}  // namespace
 
 int main() {
   CDIBFactory::Startup();

@@ -6,7 +6,9 @@
 #include "imaging/core/ParallelRows.h"
 #include "imaging/processing/FlipRotate.h"
 
-static void CompareTurns(int bits, int angle, int threads) {
+namespace {
+
+void CompareTurns(int bits, int angle, int threads) {
   CDIBHandle source = bench::MakeNoise(6000, 4000, bits), ours = bench::MakeNoise(4000, 6000, bits);
   CDIBHandle theirs = bench::MakeNoise(4000, 6000, bits);
   cv::Mat from = bench::MatOver(source), to = bench::MatOver(theirs);
@@ -37,13 +39,14 @@ static void CompareTurns(int bits, int angle, int threads) {
   bench::Compare(work);
 }
 
+}  // namespace
+
 int main() {
   CDIBFactory::Startup();
   int all = GetOmpMaxThreads();
   for (int threads : {1, all}) {
-    for (int bits : {8, 24, 32, 64}) {
+    for (int bits : {8, 24, 32, 64})
       for (int angle : {90, 270}) CompareTurns(bits, angle, threads);
-    }
   }
   CDIBFactory::Shutdown();
 }

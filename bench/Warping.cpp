@@ -11,7 +11,9 @@
 #include "filters/geometry/PerspectiveCorrection.h"
 #include "imaging/core/ParallelRows.h"
 
-static constexpr int kWidth = 6000, kHeight = 4000;
+namespace {
+
+constexpr int kWidth = 6000, kHeight = 4000;
 
 struct Warping {
   const char* name;
@@ -20,7 +22,7 @@ struct Warping {
 };
 
 // Smooth enough that it tells how far the samples differ, and not how far the noise does.
-static CDIBHandle MakePicture() {
+CDIBHandle MakePicture() {
   CDIBHandle picture = NewDIB({.width = kWidth, .height = kHeight});
   for (int y = 0; y < kHeight; ++y) {
     for (int x = 0; x < kWidth; ++x) {
@@ -32,14 +34,14 @@ static CDIBHandle MakePicture() {
   return picture;
 }
 
-static double AverageDifference(const cv::Mat& a, const cv::Mat& b) {
+double AverageDifference(const cv::Mat& a, const cv::Mat& b) {
   cv::Mat difference;
   cv::absdiff(a, b, difference);
   cv::Scalar mean = cv::mean(difference(cv::Rect(a.cols / 4, a.rows / 4, a.cols / 2, a.rows / 2)));
   return (mean[0] + mean[1] + mean[2]) / 3;
 }
 
-static void Compare(const Warping& warping, const CDIBHandle& source, int threads) {
+void Compare(const Warping& warping, const CDIBHandle& source, int threads) {
   bench::UseThreads(threads);
   CDIBHandle ours = warping.ours(source);
   cv::Mat from = bench::MatOver(source), to(ours->GetHeight(), ours->GetWidth(), CV_8UC3);
@@ -56,24 +58,24 @@ static void Compare(const Warping& warping, const CDIBHandle& source, int thread
 }
 
 // Rows count from the bottom on both sides, so that a turn to the right is theirs to the left.
-static void Turn(const cv::Mat& from, cv::Mat& to) {
+void Turn(const cv::Mat& from, cv::Mat& to) {
   cv::Mat turn = cv::getRotationMatrix2D({kWidth / 2.0f, kHeight / 2.0f}, 3, 1);
   turn.at<double>(0, 2) += to.cols / 2.0 - kWidth / 2.0;
   turn.at<double>(1, 2) += to.rows / 2.0 - kHeight / 2.0;
   cv::warpAffine(from, to, turn, to.size(), cv::INTER_CUBIC);
 }
 
-static const std::vector<POINT> kCorners = {{300, 100}, {5600, 0}, {6000, 4000}, {0, 3900}};
+const std::vector<POINT> kCorners = {{300, 100}, {5600, 0}, {6000, 4000}, {0, 3900}};
 
 // From the bottom up, corners and all.
-static void SquareUp(const cv::Mat& from, cv::Mat& to) {
+void SquareUp(const cv::Mat& from, cv::Mat& to) {
   cv::Point2f frame[] = {{0, kHeight}, {kWidth, kHeight}, {kWidth, 0}, {0, 0}}, corners[4];
   for (int i = 0; i < 4; ++i) corners[i] = cv::Point2f(kCorners[i].x, kHeight - kCorners[i].y);
   cv::warpPerspective(from, to, cv::getPerspectiveTransform(frame, corners), to.size(), cv::INTER_CUBIC);
 }
 
 // The maps stand ready.
-static void Straighten(const cv::Mat& from, cv::Mat& to) {
+void Straighten(const cv::Mat& from, cv::Mat& to) {
   static const auto kMaps = [] {
     std::pair<cv::Mat, cv::Mat> maps = {{kHeight, kWidth, CV_32F}, {kHeight, kWidth, CV_32F}};
     const double diagonal = std::hypot(kWidth, kHeight);
@@ -90,7 +92,7 @@ static void Straighten(const cv::Mat& from, cv::Mat& to) {
   cv::remap(from, to, kMaps.first, kMaps.second, cv::INTER_CUBIC);
 }
 
-static const Warping kWarpings[] = {
+const Warping kWarpings[] = {
     {.name = "turn by 3 degrees",
      .ours =
          [](const CDIBHandle& source) {
@@ -114,6 +116,8 @@ static const Warping kWarpings[] = {
          },
      .theirs = Straighten},
 };
+
+}  // namespace
 
 int main() {
   CDIBFactory::Startup();

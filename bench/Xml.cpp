@@ -10,7 +10,9 @@
 #include "platform/text/Format.h"
 #include "platform/text/Unicode.h"
 
-static std::u16string SettingsDocument(size_t length) {
+namespace {
+
+std::u16string SettingsDocument(size_t length) {
   std::u16string text = u"<?xml version=\"1.0\"?><Layers>";
   auto add = [&text](const char16_t* format, auto... arguments) {
     char16_t piece[200];
@@ -31,7 +33,7 @@ static std::u16string SettingsDocument(size_t length) {
   return text + u"</Layers>";
 }
 
-static void RunPugixml(const std::string& text) {
+void RunPugixml(const std::string& text) {
   struct Writer : pugi::xml_writer {
     void write(const void* data, size_t size) override { text.append(static_cast<const char*>(data), size); }
     std::string text;
@@ -41,7 +43,7 @@ static void RunPugixml(const std::string& text) {
   document.save(writer, "", pugi::format_raw, pugi::encoding_utf8);
 }
 
-static void RunLibxml2(const std::string& text) {
+void RunLibxml2(const std::string& text) {
   xmlDoc* document =
       xmlReadMemory(text.data(), static_cast<int>(text.size()), nullptr, nullptr, XML_PARSE_HUGE);
   xmlChar* written;
@@ -50,6 +52,8 @@ static void RunLibxml2(const std::string& text) {
   xmlFree(written);
   xmlFreeDoc(document);
 }
+
+}  // namespace
 
 int main() {
   // Freed memory stays here. Else the time goes into fresh pages, and chance decides who has to take them.

@@ -2,7 +2,11 @@
 
 #include <cerrno>
 
-static thread_local DWORD t_lastError = 0;
+namespace {
+
+thread_local DWORD t_lastError = 0;
+
+}  // namespace
 
 DWORD GetLastError() { return t_lastError; }
 void SetLastError(DWORD error) { t_lastError = error; }

@@ -104,11 +104,10 @@ void CGifReader::ReadPixels(const Frame& frame, const Use& use) {
       use(y, row);
     }
   };
-  if (frame.isInterlaced) {
+  if (frame.isInterlaced)
     std::for_each_n(kPasses, 4, readPass);
-  } else {
+  else
     readPass(kPasses[4]);
-  }
 }
 
 // What the frames before a page have left, and the page on it.

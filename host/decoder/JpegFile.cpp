@@ -82,9 +82,8 @@ CJpegRows::CJpegRows(Bytes file, DWORD width, DWORD height) : m_info(file) {
     return (m_info.image_width + part - 1) / part >= width &&
            (m_info.image_height + part - 1) / part >= height;
   };
-  if (width && height) {
+  if (width && height)
     while (m_info.scale_denom < 8 && isLargeEnough(m_info.scale_denom * 2)) m_info.scale_denom *= 2;
-  }
   CheckSize(GetShapeOf(m_info, m_info.image_width, m_info.image_height), file.size());
   m_info.out_color_space = m_info.num_components == 1 ? JCS_GRAYSCALE
                            : IsInkColors(m_info)      ? JCS_CMYK

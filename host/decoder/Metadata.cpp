@@ -57,9 +57,8 @@ class CExifReader {
       if (entry.tag == kGpsDirectory) gps = ReadOffset(entry);
       AddEntry(items, entry);
     }
-    if (exif) {
+    if (exif)
       for (const TiffEntry& entry : m_tiff.ReadDirectory(exif)) AddEntry(items, entry);
-    }
     if (gps) {
       for (TiffEntry entry : m_tiff.ReadDirectory(gps)) {
         if (entry.tag >= kGpsTags) continue;

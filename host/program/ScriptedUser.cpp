@@ -32,8 +32,10 @@ void CScriptedUser::Continue() {
   if (!m_steps.empty()) Later([this] { Continue(); });
 }
 
+namespace {
+
 template <class Condition>
-static HWND FindBelow(HWND parent, const Condition& isIt) {
+HWND FindBelow(HWND parent, const Condition& isIt) {
   for (HWND child = GetWindow(parent, GW_CHILD); child; child = GetWindow(child, GW_HWNDNEXT)) {
     if (!IsWindowVisible(child)) continue;
     if (isIt(child)) return child;
@@ -41,6 +43,8 @@ static HWND FindBelow(HWND parent, const Condition& isIt) {
   }
   return nullptr;
 }
+
+}  // namespace
 
 HWND CScriptedUser::Find(int control) const {
   return FindBelow(GetFront(), [=](HWND child) { return GetDlgCtrlID(child) == control; });

@@ -4,6 +4,8 @@
 
 #include "host/service/PhotoStore.h"
 
+namespace {
+
 // In the colours of the uploader's dialogs.
 constexpr char kStyle[] = R"(
 :root { color-scheme: dark; --line: #3a3a3c; --quiet: #a0a0a4; --strong: #3b82f6 }
@@ -17,9 +19,9 @@ p { margin: 0; color: var(--quiet) }
 .card p { max-width: 26em }
 )";
 
-static std::string Escape(const std::string& text) {
+std::string Escape(const std::string& text) {
   std::string result;
-  for (char c : text) {
+  for (char c : text)
     if (c == '&')
       result += "&amp;";
     else if (c == '<')
@@ -28,27 +30,27 @@ static std::string Escape(const std::string& text) {
       result += "&quot;";
     else
       result += c;
-  }
   return result;
 }
 
-static std::string EscapeAddress(const std::string& text) {
+std::string EscapeAddress(const std::string& text) {
   constexpr char digits[] = "0123456789ABCDEF";
   std::string result;
-  for (unsigned char c : text) {
+  for (unsigned char c : text)
     if (c < 128 && isalnum(c))
       result += static_cast<char>(c);
     else
       (result += '%') += {digits[c >> 4], digits[c & 15]};
-  }
   return result;
 }
 
-static std::string MakePage(const std::string& title, const std::string& style, const std::string& body) {
+std::string MakePage(const std::string& title, const std::string& style, const std::string& body) {
   return "<!doctype html><html lang=zh-CN><meta charset=utf-8>"
          "<meta name=viewport content=\"width=device-width\"><title>" +
          Escape(title) + "</title><style>" + kStyle + style + "</style><body>" + body + "</html>\n";
 }
+
+}  // namespace
 
 std::string MakeSignInPage(const std::string& user) {
   return MakePage("登录", R"(

@@ -17,12 +17,14 @@
 
 #include "host/service/Tls.h"
 
+namespace {
+
 constexpr size_t kLongestHead = 64 * 1024;
 constexpr uint64_t kLongestBody = uint64_t{4} << 30;
 constexpr size_t kMostVisits = 200;
 
 // The same at each start, so that whoever has signed in stays so. Nobody else may read it.
-static std::string GetStoredToken(const std::string& file) {
+std::string GetStoredToken(const std::string& file) {
   std::string token;
   if (std::ifstream(file) >> token) return token;
   std::random_device random;
@@ -35,6 +37,8 @@ static std::string GetStoredToken(const std::string& file) {
   if (!written) throw std::runtime_error("can't write " + file);
   return token;
 }
+
+}  // namespace
 
 PhotoService::PhotoService(std::string folder)
     : m_strFolder(std::move(folder)), m_store(m_strFolder), m_tls(std::make_unique<CTlsServer>()) {

@@ -13,6 +13,8 @@
 
 namespace fs = std::filesystem;
 
+namespace {
+
 // What is kept of an album, besides its photos.
 constexpr struct {
   const char* key;
@@ -25,7 +27,7 @@ constexpr struct {
                     {"type", &ServiceAlbum::type}};
 
 // Names come from outside: nothing in them leads to another folder or hides the file.
-static std::string MakeFileName(std::string_view name, const char* otherwise) {
+std::string MakeFileName(std::string_view name, const char* otherwise) {
   name.remove_prefix(name.find_last_of("/\\") + 1);
   std::string result;
   for (char c : name)
@@ -43,7 +45,7 @@ static std::string MakeFileName(std::string_view name, const char* otherwise) {
 }
 
 // The name, or the first with a number that isn't taken: "a.jpg", "a (2).jpg".
-static fs::path FindFreeName(const fs::path& wanted) {
+fs::path FindFreeName(const fs::path& wanted) {
   fs::path path = wanted;
   for (int i = 2; fs::exists(fs::symlink_status(path)); ++i)
     path.replace_filename(wanted.stem().native() + " (" + std::to_string(i) + ")" +
@@ -51,7 +53,7 @@ static fs::path FindFreeName(const fs::path& wanted) {
   return path;
 }
 
-static void WriteFile(const fs::path& path, std::string_view content) {
+void WriteFile(const fs::path& path, std::string_view content) {
   std::ofstream file(path, std::ios::binary);
   file.write(content.data(), static_cast<std::streamsize>(content.size()));
   file.close();
@@ -61,7 +63,7 @@ static void WriteFile(const fs::path& path, std::string_view content) {
   throw std::runtime_error("can't write " + path.native());
 }
 
-static void WriteAlbum(const ServiceAlbum& album) {
+void WriteAlbum(const ServiceAlbum& album) {
   Json::Value root;
   for (auto& [key, field] : kAlbumFields) root[key] = album.*field;
   root["can_upload"] = album.canUpload;
@@ -80,7 +82,7 @@ static void WriteAlbum(const ServiceAlbum& album) {
   fs::rename(fresh, fs::path(album.folder) / "album.json");
 }
 
-static ServiceAlbum ReadAlbum(const fs::path& folder) {
+ServiceAlbum ReadAlbum(const fs::path& folder) {
   Json::Value root;
   std::ifstream file(folder / "album.json");
   file >> root;
@@ -93,6 +95,8 @@ static ServiceAlbum ReadAlbum(const fs::path& folder) {
                             .file = folder / fs::path(entry["file"].asString()).filename()});
   return album;
 }
+
+}  // namespace
 
 CPhotoStore::CPhotoStore(std::string folder) : m_strFolder(std::move(folder)) {
   fs::create_directories(m_strFolder);

@@ -5,31 +5,35 @@
 #include <algorithm>
 #include <cstring>
 
-static bool SameName(std::string_view a, std::string_view b) {
+namespace {
+
+bool SameName(std::string_view a, std::string_view b) {
   return a.size() == b.size() && !strncasecmp(a.data(), b.data(), a.size());
 }
 
 // Takes what stands before the mark off the text; all of it when there is none.
-static std::string_view Cut(std::string_view& text, std::string_view mark) {
+std::string_view Cut(std::string_view& text, std::string_view mark) {
   size_t end = text.find(mark);
   std::string_view part = text.substr(0, end);
   text.remove_prefix(end == text.npos ? text.size() : end + mark.size());
   return part;
 }
 
-static std::string_view Trim(std::string_view text) {
+std::string_view Trim(std::string_view text) {
   while (!text.empty() && (text.front() == ' ' || text.front() == '\t')) text.remove_prefix(1);
   while (!text.empty() && (text.back() == ' ' || text.back() == '\t')) text.remove_suffix(1);
   return text;
 }
 
-static std::string_view FindHeader(std::string_view head, std::string_view name) {
+std::string_view FindHeader(std::string_view head, std::string_view name) {
   while (!head.empty()) {
     std::string_view line = Cut(head, "\r\n");
     if (SameName(Cut(line, ":"), name)) return Trim(line);
   }
   return {};
 }
+
+}  // namespace
 
 const std::string& ServiceRequest::GetBody() const {
   static const std::string none;
@@ -105,8 +109,10 @@ std::string FormatReply(const ServiceReply& reply) {
   return text + "Cache-Control: no-store\r\nConnection: close\r\n\r\n" + reply.body;
 }
 
+namespace {
+
 // A value like name="a.jpg" among others.
-static std::string GetField(std::string_view fields, std::string_view name) {
+std::string GetField(std::string_view fields, std::string_view name) {
   while (!fields.empty()) {
     std::string_view key = Trim(Cut(fields, "="));
     std::string_view value;
@@ -121,6 +127,8 @@ static std::string GetField(std::string_view fields, std::string_view name) {
   }
   return {};
 }
+
+}  // namespace
 
 std::vector<FormPart> ParseForm(std::string_view type, std::string_view body) {
   std::vector<FormPart> parts;

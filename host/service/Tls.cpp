@@ -12,21 +12,23 @@
 #include <chrono>
 #include <stdexcept>
 
+namespace {
+
 // A client that pauses is silent for as long as its user thinks.
 constexpr int kSilenceSeconds = 600;
 constexpr int kGoodbyeSeconds = 2;
 
 template <class Object>
-static std::shared_ptr<Object> Own(Object* object, void (*release)(Object*)) {
+std::shared_ptr<Object> Own(Object* object, void (*release)(Object*)) {
   if (!object) throw std::runtime_error("no encryption: " + std::to_string(ERR_get_error()));
   return {object, release};
 }
 
-static void Check(bool done) {
+void Check(bool done) {
   if (!done) throw std::runtime_error("no encryption: " + std::to_string(ERR_get_error()));
 }
 
-static std::shared_ptr<X509> MakeCertificate(EVP_PKEY* key) {
+std::shared_ptr<X509> MakeCertificate(EVP_PKEY* key) {
   auto certificate = Own(X509_new(), X509_free);
   X509* x509 = certificate.get();
   // A number of its own each time: browsers refuse two certificates of one issuer with the same.
@@ -54,6 +56,8 @@ static std::shared_ptr<X509> MakeCertificate(EVP_PKEY* key) {
   Check(X509_sign(x509, key, EVP_sha256()));
   return certificate;
 }
+
+}  // namespace
 
 CTlsServer::CTlsServer() {
   auto key = Own(EVP_EC_gen("P-256"), EVP_PKEY_free);

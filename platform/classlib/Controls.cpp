@@ -21,7 +21,9 @@ BOOL CToolTipCtrl::Create(CWnd* parent, DWORD style) {
   return CreateEx(WS_EX_TOPMOST, TOOLTIPS_CLASSW, nullptr, WS_POPUP | style, {0, 0, 0, 0}, parent, 0);
 }
 
-static TOOLINFOW Describe(CWnd* window, UINT_PTR id, const CString& text) {
+namespace {
+
+TOOLINFOW Describe(CWnd* window, UINT_PTR id, const CString& text) {
   TOOLINFOW tool = {};
   tool.cbSize = sizeof(tool);
   tool.hwnd = window->m_hWnd;
@@ -29,6 +31,8 @@ static TOOLINFOW Describe(CWnd* window, UINT_PTR id, const CString& text) {
   tool.lpszText = const_cast<char16_t*>(text.c_str());
   return tool;
 }
+
+}  // namespace
 
 BOOL CToolTipCtrl::AddTool(CWnd* window, const CString& text, const RECT* area, UINT_PTR id) {
   TOOLINFOW tool = Describe(window, id, text);

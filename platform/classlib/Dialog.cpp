@@ -8,14 +8,19 @@
 #include "platform/window/Input.h"
 #include "platform/window/WindowObject.h"
 
-static std::atomic<HINSTANCE> s_resources = nullptr;
+namespace {
+
+std::atomic<HINSTANCE> s_resources = nullptr;
+
+}  // namespace
 
 HINSTANCE AfxGetResourceHandle() { return s_resources; }
 void AfxSetResourceHandle(HINSTANCE module) { s_resources = module; }
 
-static constexpr UINT kOk = IDOK, kCancel = IDCANCEL;
-
 namespace {
+
+constexpr UINT kOk = IDOK, kCancel = IDCANCEL;
+
 // The handlers are virtual and protected; the map reaches them through the class itself.
 struct DialogEntries : CDialog {
   static constexpr MessageEntry kEntries[] = {OnCommandId<&DialogEntries::OnOK>(kOk),
@@ -65,7 +70,11 @@ void DDX_Control(CDataExchange* exchange, int id, CWnd& control) {
   if (!control.m_hWnd) control.SubclassDlgItem(static_cast<UINT>(id), exchange->m_pDlgWnd);
 }
 
-static CWnd* Item(CDataExchange* exchange, int id) { return exchange->m_pDlgWnd->GetDlgItem(id); }
+namespace {
+
+CWnd* Item(CDataExchange* exchange, int id) { return exchange->m_pDlgWnd->GetDlgItem(id); }
+
+}  // namespace
 
 void DDX_Text(CDataExchange* exchange, int id, CString& text) {
   CWnd* control = Item(exchange, id);

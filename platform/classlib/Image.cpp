@@ -4,9 +4,11 @@
 
 #include <algorithm>
 
-static GdkPixbuf* PictureOf(const std::shared_ptr<void>& picture) {
-  return static_cast<GdkPixbuf*>(picture.get());
-}
+namespace {
+
+GdkPixbuf* PictureOf(const std::shared_ptr<void>& picture) { return static_cast<GdkPixbuf*>(picture.get()); }
+
+}  // namespace
 
 HRESULT CImage::Load(const void* file, size_t size) {
   m_picture.reset();

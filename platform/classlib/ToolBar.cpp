@@ -10,12 +10,16 @@
 #include "platform/modules/Resources.h"
 #include "platform/window/SystemSettings.h"
 
+namespace {
+
 using platform::ByteReader;
 
-static std::span<const BYTE> BytesOf(HINSTANCE module, HRSRC resource) {
+std::span<const BYTE> BytesOf(HINSTANCE module, HRSRC resource) {
   auto* bytes = static_cast<const BYTE*>(LockResource(LoadResource(module, resource)));
   return {bytes, bytes ? SizeofResource(module, resource) : 0};
 }
+
+}  // namespace
 
 HINSTANCE AfxFindResourceHandle(const char16_t* name, const char16_t* type) {
   HINSTANCE module = AfxGetResourceHandle();

@@ -142,8 +142,10 @@ LRESULT CWnd::WindowProc(UINT message, WPARAM wParam, LPARAM lParam) {
   return DefWindowProc(message, wParam, lParam);
 }
 
+namespace {
+
 // What nobody took of an owner's duties is the menu's own business.
-static bool AskMenu(UINT message, LPARAM lParam) {
+bool AskMenu(UINT message, LPARAM lParam) {
   auto* draw = reinterpret_cast<DRAWITEMSTRUCT*>(lParam);
   auto* measure = reinterpret_cast<MEASUREITEMSTRUCT*>(lParam);
   CMenu* menu = nullptr;
@@ -156,6 +158,8 @@ static bool AskMenu(UINT message, LPARAM lParam) {
   }
   return menu != nullptr;
 }
+
+}  // namespace
 
 LRESULT CWnd::DefWindowProc(UINT message, WPARAM wParam, LPARAM lParam) {
   if (AskMenu(message, lParam)) return TRUE;

@@ -10,7 +10,11 @@
 
 namespace platform {
 
-static constexpr char16_t kClass[] = u"ComboLBox";
+namespace {
+
+constexpr char16_t kClass[] = u"ComboLBox";
+
+}  // namespace
 
 HWND DropList::Make(HWND combo) {
   return CreateWindowExW(WS_EX_NOACTIVATE | WS_EX_TOPMOST, kClass, u"", WS_POPUP | WS_BORDER | WS_VSCROLL, 0,

@@ -27,7 +27,11 @@ SIZE ListViewControl::GetCell() const {
           std::max(m_lineHeight, height) + Scaled(6)};
 }
 
-static int CheckSize() { return Scaled(13); }
+namespace {
+
+int CheckSize() { return Scaled(13); }
+
+}  // namespace
 
 int ListViewControl::GetCheckEnd() const { return HasChecks() ? Scaled(8) + CheckSize() : 0; }
 

@@ -19,11 +19,13 @@ namespace platform {
 ScrollBars::ScrollBars(HWND window, std::function<void(Bar, int)> move)
     : m_window(window), m_move(std::move(move)) {}
 
-static DWORD StyleOf(ScrollBars::Bar bar) { return bar == ScrollBars::kVertical ? WS_VSCROLL : WS_HSCROLL; }
+namespace {
 
-static bool Has(HWND window, ScrollBars::Bar bar) {
-  return GetWindowLongPtrW(window, GWL_STYLE) & StyleOf(bar);
-}
+DWORD StyleOf(ScrollBars::Bar bar) { return bar == ScrollBars::kVertical ? WS_VSCROLL : WS_HSCROLL; }
+
+bool Has(HWND window, ScrollBars::Bar bar) { return GetWindowLongPtrW(window, GWL_STYLE) & StyleOf(bar); }
+
+}  // namespace
 
 void ScrollBars::SetRange(Bar bar, int total, int page, int position) {
   Range& range = m_ranges[bar];

@@ -13,11 +13,13 @@
 
 namespace platform {
 
-static std::atomic<Desktop*> s_desktop = nullptr;
+namespace {
+
+std::atomic<Desktop*> s_desktop = nullptr;
 
 // The windows' library is large and needs a screen, so it stays away until a window is wanted. It can't be
 // unloaded: its types and threads last as long as the process.
-static Desktop* LoadDesktop() {
+Desktop* LoadDesktop() {
   const char* screen = std::getenv("DISPLAY");
   if (!screen || !*screen) return nullptr;
   Dl_info self;
@@ -32,6 +34,8 @@ static Desktop* LoadDesktop() {
   auto create = reinterpret_cast<CreateDesktopFunction*>(dlsym(library, "CreateDesktop"));
   return create ? create() : nullptr;
 }
+
+}  // namespace
 
 Desktop* GetDesktop() {
   if (Desktop* desktop = s_desktop) return desktop;

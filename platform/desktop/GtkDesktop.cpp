@@ -11,8 +11,10 @@
 
 namespace platform {
 
+namespace {
+
 // Only there to end the wait when its time has come.
-static GSource* NewAlarm() {
+GSource* NewAlarm() {
   static GSourceFuncs s_functions = {nullptr,
                                      nullptr,
                                      [](GSource* alarm, GSourceFunc, void*) -> gboolean {
@@ -26,6 +28,8 @@ static GSource* NewAlarm() {
   g_source_attach(alarm, nullptr);
   return alarm;
 }
+
+}  // namespace
 
 GtkDesktop::GtkDesktop() : m_alarm(NewAlarm()), m_block(gtk_invisible_new()) {
   GdkDisplay* display = gdk_display_get_default();
@@ -119,7 +123,9 @@ void GtkDesktop::Activate(HWND handle) {
   if (ScreenWindow* window = Find(handle)) gtk_window_present(window->GetWindow());
 }
 
-static GdkCursor* NewCursor(HCURSOR handle) {
+namespace {
+
+GdkCursor* NewCursor(HCURSOR handle) {
   static const struct {
     const char16_t* number;
     const char* name;
@@ -146,6 +152,8 @@ static GdkCursor* NewCursor(HCURSOR handle) {
   return cursor;
 }
 
+}  // namespace
+
 void GtkDesktop::SetCursor(HCURSOR handle) {
   g_clear_object(&m_cursor);
   m_cursor = NewCursor(handle);
@@ -167,11 +175,15 @@ void GtkDesktop::SetCapture(HWND handle) {
     gdk_seat_ungrab(gdk_display_get_default_seat(gdk_display_get_default()));
 }
 
+namespace {
+
 // Lines end with LF alone in other programs.
-static std::u16string WithoutReturns(std::u16string text) {
+std::u16string WithoutReturns(std::u16string text) {
   std::erase(text, u'\r');
   return text;
 }
+
+}  // namespace
 
 std::u16string GtkDesktop::GetClipboardText() {
   char* read = gtk_clipboard_wait_for_text(gtk_clipboard_get(GDK_SELECTION_CLIPBOARD));

@@ -4,7 +4,9 @@
 
 namespace platform {
 
-static constexpr struct {
+namespace {
+
+constexpr struct {
   guint name;
   int number;
 } kKeys[] = {
@@ -41,6 +43,8 @@ static constexpr struct {
     {GDK_KEY_Delete, VK_DELETE},
     {GDK_KEY_KP_Delete, VK_DELETE},
 };
+
+}  // namespace
 
 int ToKeyNumber(const GdkEventKey& event) {
   // The first layout without Shift: so Ctrl+C is the same key for somebody who writes Greek. Num Lock stays,

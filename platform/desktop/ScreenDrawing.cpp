@@ -8,8 +8,10 @@
 
 namespace platform {
 
+namespace {
+
 // Above the others, without a frame, and letting all clicks through to what lies below.
-static Window NewWindow(Display* display) {
+Window NewWindow(Display* display) {
   XSetWindowAttributes attributes = {};
   attributes.override_redirect = True;
   Window window = XCreateWindow(display, DefaultRootWindow(display), 0, 0, 1, 1, 0, CopyFromParent,
@@ -17,6 +19,8 @@ static Window NewWindow(Display* display) {
   XShapeCombineRectangles(display, window, ShapeInput, 0, 0, nullptr, 0, ShapeSet, YXBanded);
   return window;
 }
+
+}  // namespace
 
 void ScreenDrawing::Show(const Surface& picture, const RECT& drawn, POINT corner) {
   if (!m_display && !(m_display = XOpenDisplay(nullptr))) return;

@@ -14,7 +14,9 @@
 
 namespace platform {
 
-static GtkWidget* NewWindow(bool hasFrame) {
+namespace {
+
+GtkWidget* NewWindow(bool hasFrame) {
   GtkWidget* window = gtk_window_new(hasFrame ? GTK_WINDOW_TOPLEVEL : GTK_WINDOW_POPUP);
   // Of a group of their own: what the calling program does to its windows leaves ours alone.
   static GtkWindowGroup* s_group = gtk_window_group_new();
@@ -25,6 +27,8 @@ static GtkWidget* NewWindow(bool hasFrame) {
   gtk_window_set_gravity(GTK_WINDOW(window), GDK_GRAVITY_STATIC);
   return window;
 }
+
+}  // namespace
 
 ScreenWindow::ScreenWindow(HWND handle, const WindowLook& look, GdkPoint origin)
     : m_handle(handle),

@@ -17,14 +17,16 @@
 
 using namespace platform;
 
-static constexpr LRESULT kPushButton = DLGC_DEFPUSHBUTTON | DLGC_UNDEFPUSHBUTTON;
+namespace {
 
-static DWORD StyleOf(HWND window) { return static_cast<DWORD>(GetWindowLongPtrW(window, GWL_STYLE)); }
-static LRESULT CodeOf(HWND control) { return SendMessageW(control, WM_GETDLGCODE, 0, 0); }
-static bool CanUse(HWND control) { return IsWindowVisible(control) && IsWindowEnabled(control); }
+constexpr LRESULT kPushButton = DLGC_DEFPUSHBUTTON | DLGC_UNDEFPUSHBUTTON;
+
+DWORD StyleOf(HWND window) { return static_cast<DWORD>(GetWindowLongPtrW(window, GWL_STYLE)); }
+LRESULT CodeOf(HWND control) { return SendMessageW(control, WM_GETDLGCODE, 0, 0); }
+bool CanUse(HWND control) { return IsWindowVisible(control) && IsWindowEnabled(control); }
 
 // All controls in their order. Those of a page inside the dialog stand where the page does.
-static void Collect(HWND parent, std::vector<HWND>& controls) {
+void Collect(HWND parent, std::vector<HWND>& controls) {
   for (HWND child = GetWindow(parent, GW_CHILD); child; child = GetWindow(child, GW_HWNDNEXT)) {
     if (GetWindowLongPtrW(child, GWL_EXSTYLE) & WS_EX_CONTROLPARENT) {
       if (StyleOf(child) & WS_VISIBLE) Collect(child, controls);
@@ -34,11 +36,13 @@ static void Collect(HWND parent, std::vector<HWND>& controls) {
   }
 }
 
-static std::vector<HWND> ControlsOf(HWND dialog) {
+std::vector<HWND> ControlsOf(HWND dialog) {
   std::vector<HWND> controls;
   Collect(dialog, controls);
   return controls;
 }
+
+}  // namespace
 
 HWND GetNextDlgTabItem(HWND dialog, HWND control, BOOL previous) {
   std::vector<HWND> controls = ControlsOf(dialog);
@@ -66,10 +70,14 @@ HWND GetNextDlgGroupItem(HWND dialog, HWND control, BOOL previous) {
   return *std::ranges::find_if(group, [&](HWND one) { return one == control || CanUse(one); });
 }
 
-static int DefaultIdOf(HWND dialog) {
+namespace {
+
+int DefaultIdOf(HWND dialog) {
   LRESULT answer = SendMessageW(dialog, DM_GETDEFID, 0, 0);
   return HIWORD(static_cast<uint64_t>(answer)) == DC_HASDEFID ? LOWORD(static_cast<uint64_t>(answer)) : IDOK;
 }
+
+}  // namespace
 
 void platform::FocusControl(HWND dialog, HWND control) {
   if (!control) return;
@@ -84,13 +92,15 @@ void platform::FocusControl(HWND dialog, HWND control) {
   if (code & DLGC_HASSETSEL) SendMessageW(control, EM_SETSEL, 0, -1);
 }
 
-static void Command(HWND dialog, int id) {
+namespace {
+
+void Command(HWND dialog, int id) {
   HWND button = GetDlgItem(dialog, id);
   if (button && !IsWindowEnabled(button)) return;
   SendMessageW(dialog, WM_COMMAND, MAKEWPARAM(id, BN_CLICKED), reinterpret_cast<LPARAM>(button));
 }
 
-static void PressEnter(HWND dialog, HWND focused) {
+void PressEnter(HWND dialog, HWND focused) {
   if (CodeOf(focused) & kPushButton) {
     // It may lie in a page of its own, which is told.
     SendMessageW(GetParent(focused), WM_COMMAND, MAKEWPARAM(GetDlgCtrlID(focused), BN_CLICKED),
@@ -100,20 +110,20 @@ static void PressEnter(HWND dialog, HWND focused) {
   }
 }
 
-static void MoveInGroup(HWND dialog, HWND focused, bool isBack) {
+void MoveInGroup(HWND dialog, HWND focused, bool isBack) {
   HWND next = GetNextDlgGroupItem(dialog, focused, isBack);
   if (next == focused) return;
   FocusControl(dialog, next);
   if (CodeOf(next) & DLGC_RADIOBUTTON) SendMessageW(next, BM_CLICK, 0, 0);
 }
 
-static void AskForHelp(HWND focused) {
+void AskForHelp(HWND focused) {
   HELPINFO info = {sizeof(info), HELPINFO_WINDOW, GetDlgCtrlID(focused), focused, 0, {0, 0}};
   GetCursorPos(&info.MousePos);
   SendMessageW(focused, WM_HELP, 0, reinterpret_cast<LPARAM>(&info));
 }
 
-static bool PressKey(HWND dialog, HWND focused, int key, MSG* message) {
+bool PressKey(HWND dialog, HWND focused, int key, MSG* message) {
   if (key == VK_F1) return AskForHelp(focused), true;
   if (key == VK_TAB && GetKeyState(VK_CONTROL) < 0 &&
       SendMessageW(dialog, kTurnPage, GetKeyState(VK_SHIFT) < 0, 0))
@@ -139,6 +149,8 @@ static bool PressKey(HWND dialog, HWND focused, int key, MSG* message) {
   }
 }
 
+}  // namespace
+
 char16_t platform::FindMnemonic(std::u16string_view text) {
   for (size_t i = 0; i + 1 < text.size(); ++i) {
     if (text[i] != u'&') continue;
@@ -148,14 +160,16 @@ char16_t platform::FindMnemonic(std::u16string_view text) {
   return 0;
 }
 
-static char16_t MnemonicOf(HWND control) {
+namespace {
+
+char16_t MnemonicOf(HWND control) {
   LRESULT code = CodeOf(control);
   if (code & DLGC_HASSETSEL) return 0;  // what is typed there is no label
   if ((code & DLGC_STATIC) && (StyleOf(control) & SS_NOPREFIX)) return 0;
   return FindMnemonic(TextOf(control));
 }
 
-static bool PressLetter(HWND dialog, char16_t letter) {
+bool PressLetter(HWND dialog, char16_t letter) {
   char16_t wanted = FoldCase(std::u16string(1, letter))[0];
   for (HWND control : ControlsOf(dialog)) {
     if (!CanUse(control) || MnemonicOf(control) != wanted) continue;
@@ -171,6 +185,8 @@ static bool PressLetter(HWND dialog, char16_t letter) {
   }
   return false;
 }
+
+}  // namespace
 
 BOOL IsDialogMessageW(HWND dialog, MSG* message) {
   if (!IsWindow(dialog)) return FALSE;

@@ -24,10 +24,10 @@
 
 using namespace platform;
 
-static constexpr char16_t kDialogClass[] = u"#32770";
-static constexpr char16_t kStateName[] = u"dialog state";
-
 namespace {
+
+constexpr char16_t kDialogClass[] = u"#32770";
+constexpr char16_t kStateName[] = u"dialog state";
 
 struct DialogState {
   HFONT font = nullptr;
@@ -44,16 +44,18 @@ struct DialogState {
   SIZE ToPixels(int x, int y) const { return {MulDiv(x, units.cx, 4), MulDiv(y, units.cy, 8)}; }
 };
 
-}  // namespace
-
-static std::shared_ptr<DialogState> StateOf(HWND dialog) {
+std::shared_ptr<DialogState> StateOf(HWND dialog) {
   auto* state = static_cast<std::shared_ptr<DialogState>*>(GetPropW(dialog, kStateName));
   return state ? *state : nullptr;
 }
 
+}  // namespace
+
 bool platform::IsDialog(HWND window) { return GetPropW(window, kStateName) != nullptr; }
 
-static void RegisterDialogClass() {
+namespace {
+
+void RegisterDialogClass() {
   static const WORD s_registered = [] {
     WNDCLASSEXW description = {};
     description.cbSize = sizeof(description);
@@ -66,7 +68,7 @@ static void RegisterDialogClass() {
   static_cast<void>(s_registered);
 }
 
-static void UseFont(DialogState& state, LOGFONTW font) {
+void UseFont(DialogState& state, LOGFONTW font) {
   font.lfHeight = -MulDiv(font.lfHeight, ScreenDpi(), 72);
   state.font = CreateFontIndirectW(&font);
   HDC screen = GetDC(nullptr);
@@ -80,11 +82,13 @@ static void UseFont(DialogState& state, LOGFONTW font) {
   ReleaseDC(nullptr, screen);
 }
 
-static void UseUnits(DialogState& state, const DialogTemplate& source) {
+void UseUnits(DialogState& state, const DialogTemplate& source) {
   if (source.font) return UseFont(state, *source.font);
   LONG units = GetDialogBaseUnits();
   state.units = {units & 0xFFFF, units >> 16};
 }
+
+}  // namespace
 
 SIZE platform::MeasureDialog(const DialogTemplate& source) {
   DialogState state;
@@ -92,8 +96,10 @@ SIZE platform::MeasureDialog(const DialogTemplate& source) {
   return state.ToPixels(source.width, source.height);
 }
 
+namespace {
+
 // The names that numbers in templates stand for.
-static const char16_t* ClassName(const TemplateName& name) {
+const char16_t* ClassName(const TemplateName& name) {
   static constexpr const char16_t* kStandard[] = {u"Button",  u"Edit",      u"Static",
                                                   u"ListBox", u"ScrollBar", u"ComboBox"};
   if (!name.text.empty()) return name.text.c_str();
@@ -101,8 +107,7 @@ static const char16_t* ClassName(const TemplateName& name) {
   return index < std::size(kStandard) ? kStandard[index] : u"";
 }
 
-static bool AddControls(HWND dialog, const DialogTemplate& source, const DialogState& state,
-                        HINSTANCE module) {
+bool AddControls(HWND dialog, const DialogTemplate& source, const DialogState& state, HINSTANCE module) {
   for (const TemplateItem& item : source.items) {
     std::u16string_view name = ClassName(item.windowClass);
     DWORD style = item.style | WS_CHILD, exStyle = item.exStyle;
@@ -125,7 +130,7 @@ static bool AddControls(HWND dialog, const DialogTemplate& source, const DialogS
 }
 
 // Where a dialog is that doesn't say it itself: on the middle of its owner, and all of it on the screen.
-static POINT CenteredOn(HWND owner, SIZE size) {
+POINT CenteredOn(HWND owner, SIZE size) {
   RECT around, screen;
   SystemParametersInfoW(SPI_GETWORKAREA, 0, &screen, 0);
   if (!owner || !IsWindowVisible(owner) || !GetWindowRect(owner, &around)) around = screen;
@@ -136,8 +141,8 @@ static POINT CenteredOn(HWND owner, SIZE size) {
           place(around.top, around.bottom, size.cy, screen.top, screen.bottom)};
 }
 
-static HWND CreateFrom(HINSTANCE module, std::span<const BYTE> bytes, HWND parent, DLGPROC procedure,
-                       LPARAM parameter, bool isModal) {
+HWND CreateFrom(HINSTANCE module, std::span<const BYTE> bytes, HWND parent, DLGPROC procedure,
+                LPARAM parameter, bool isModal) {
   auto source = ReadDialogTemplate(bytes);
   if (!source) return Fail(ERROR_INVALID_DATA, nullptr);
   RegisterDialogClass();
@@ -186,12 +191,14 @@ static HWND CreateFrom(HINSTANCE module, std::span<const BYTE> bytes, HWND paren
 }
 
 // The module's templates come with their size.
-static std::span<const BYTE> FindTemplate(HINSTANCE module, const char16_t* name) {
+std::span<const BYTE> FindTemplate(HINSTANCE module, const char16_t* name) {
   HRSRC resource = FindResourceW(module, name, RT_DIALOG);
   if (!resource) return {};
   return {static_cast<const BYTE*>(LockResource(LoadResource(module, resource))),
           SizeofResource(module, resource)};
 }
+
+}  // namespace
 
 HWND CreateDialogParamW(HINSTANCE module, const char16_t* name, HWND parent, DLGPROC procedure,
                         LPARAM parameter) {
@@ -208,8 +215,10 @@ HWND CreateDialogIndirectParamW(HINSTANCE module, const DLGTEMPLATE* dialog, HWN
   return CreateFrom(module, TemplateBytes(dialog), parent, procedure, parameter, false);
 }
 
-static INT_PTR ShowAndWaitHere(HINSTANCE module, std::span<const BYTE> bytes, HWND owner, DLGPROC procedure,
-                               LPARAM parameter) {
+namespace {
+
+INT_PTR ShowAndWaitHere(HINSTANCE module, std::span<const BYTE> bytes, HWND owner, DLGPROC procedure,
+                        LPARAM parameter) {
   owner = GetAncestor(owner, GA_ROOT);
   OwnerBlock block(owner);
   HWND dialog = CreateFrom(module, bytes, owner, procedure, parameter, true);
@@ -226,8 +235,8 @@ static INT_PTR ShowAndWaitHere(HINSTANCE module, std::span<const BYTE> bytes, HW
   return state->result;
 }
 
-static INT_PTR ShowAndWait(HINSTANCE module, std::span<const BYTE> bytes, HWND owner, DLGPROC procedure,
-                           LPARAM parameter) {
+INT_PTR ShowAndWait(HINSTANCE module, std::span<const BYTE> bytes, HWND owner, DLGPROC procedure,
+                    LPARAM parameter) {
   INT_PTR result = -1;  // stays when the last window goes before the dialog can open
   bool isFromElsewhere = !MessageQueue::Get().IsMyThread();
   MessageQueue::Get().Run([&] {
@@ -238,6 +247,8 @@ static INT_PTR ShowAndWait(HINSTANCE module, std::span<const BYTE> bytes, HWND o
   });
   return result;
 }
+
+}  // namespace
 
 INT_PTR DialogBoxParamW(HINSTANCE module, const char16_t* name, HWND owner, DLGPROC procedure,
                         LPARAM parameter) {
@@ -258,7 +269,9 @@ BOOL EndDialog(HWND dialog, INT_PTR result) {
   return TRUE;
 }
 
-static LRESULT Erase(HWND dialog, HDC context) {
+namespace {
+
+LRESULT Erase(HWND dialog, HDC context) {
   LRESULT brush = SendMessageW(dialog, WM_CTLCOLORDLG, reinterpret_cast<WPARAM>(context),
                                reinterpret_cast<LPARAM>(dialog));
   RECT client;
@@ -268,7 +281,7 @@ static LRESULT Erase(HWND dialog, HDC context) {
 
 // Only the first time is like the Tab key. Whoever comes back finds the caret and what was selected as
 // before.
-static void RestoreFocus(HWND dialog, DialogState& state) {
+void RestoreFocus(HWND dialog, DialogState& state) {
   HWND target = state.focus;
   if (!IsChild(dialog, target) || !IsWindowVisible(target) || !IsWindowEnabled(target))
     target = GetNextDlgTabItem(dialog, nullptr, FALSE);
@@ -280,7 +293,7 @@ static void RestoreFocus(HWND dialog, DialogState& state) {
   }
 }
 
-static LRESULT HandleByDefault(HWND dialog, DialogState& state, UINT message, WPARAM wParam, LPARAM lParam) {
+LRESULT HandleByDefault(HWND dialog, DialogState& state, UINT message, WPARAM wParam, LPARAM lParam) {
   switch (message) {
     case WM_ERASEBKGND: return Erase(dialog, reinterpret_cast<HDC>(wParam));
     case WM_CLOSE:
@@ -309,10 +322,12 @@ static LRESULT HandleByDefault(HWND dialog, DialogState& state, UINT message, WP
   }
 }
 
-static bool IsAnswerOfItsOwn(UINT message) {
+bool IsAnswerOfItsOwn(UINT message) {
   return message == WM_INITDIALOG || (message >= WM_CTLCOLORMSGBOX && message <= WM_CTLCOLORSTATIC) ||
          message == WM_COMPAREITEM;
 }
+
+}  // namespace
 
 LRESULT DefDlgProcW(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) {
   auto state = StateOf(dialog);

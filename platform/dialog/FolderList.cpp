@@ -16,8 +16,10 @@
 
 namespace platform {
 
+namespace {
+
 // Without those that are hidden, in the order of their names.
-static std::vector<std::u16string> FoldersIn(const std::u16string& path) {
+std::vector<std::u16string> FoldersIn(const std::u16string& path) {
   std::vector<std::u16string> names;
   WIN32_FIND_DATAW found;
   HANDLE search = FindFirstFileW((path + u"\\*").c_str(), &found);
@@ -33,7 +35,7 @@ static std::vector<std::u16string> FoldersIn(const std::u16string& path) {
 }
 
 // The path and those of all folders around it, from the drive on.
-static std::vector<std::u16string> ChainOf(const std::u16string& path) {
+std::vector<std::u16string> ChainOf(const std::u16string& path) {
   constexpr size_t kDrive = 3;  // "C:\"
   std::vector<std::u16string> chain = {path.substr(0, kDrive)};
   for (size_t end = kDrive; end < path.size();) {
@@ -42,6 +44,8 @@ static std::vector<std::u16string> ChainOf(const std::u16string& path) {
   }
   return chain;
 }
+
+}  // namespace
 
 bool FolderList::Open(const std::u16string& path) {
   std::u16string full = FullPath(path);

@@ -8,7 +8,11 @@
 
 namespace platform {
 
-static bool (*s_filter)(MSG&) = nullptr;
+namespace {
+
+bool (*s_filter)(MSG&) = nullptr;
+
+}  // namespace
 
 void FilterModalMessages(bool (*filter)(MSG& message)) { s_filter = filter; }
 

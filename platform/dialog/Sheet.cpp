@@ -14,7 +14,11 @@
 
 namespace platform {
 
-static constexpr int kFooter = 46, kButtonWidth = 84, kButtonHeight = 26, kGap = 8;
+namespace {
+
+constexpr int kFooter = 46, kButtonWidth = 84, kButtonHeight = 26, kGap = 8;
+
+}  // namespace
 
 int Sheet::Show(HWND owner, const char16_t* caption) {
   static constexpr struct {
@@ -48,8 +52,10 @@ SIZE Sheet::Measure(const char16_t* text, int width) {
   return {area.right, area.bottom};
 }
 
+namespace {
+
 // Around the middle of where the dialog was put.
-static void Resize(HWND dialog, int width, int height) {
+void Resize(HWND dialog, int width, int height) {
   RECT old, area = {0, 0, width, height};
   GetWindowRect(dialog, &old);
   AdjustWindowRectEx(&area, static_cast<DWORD>(GetWindowLongPtrW(dialog, GWL_STYLE)), FALSE, 0);
@@ -57,6 +63,8 @@ static void Resize(HWND dialog, int width, int height) {
   int y = (old.top + old.bottom - (area.bottom - area.top)) / 2;
   MoveWindow(dialog, std::max(0, x), std::max(0, y), area.right - area.left, area.bottom - area.top, FALSE);
 }
+
+}  // namespace
 
 void Sheet::AddButtons(int width, int height, const std::vector<Button>& buttons) {
   m_footerTop = height;

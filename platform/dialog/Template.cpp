@@ -7,9 +7,9 @@
 
 namespace platform {
 
-static constexpr DWORD kHasFont = 0x40;  // DS_SETFONT
-
 namespace {
+
+constexpr DWORD kHasFont = 0x40;  // DS_SETFONT
 
 class Reader {
  public:

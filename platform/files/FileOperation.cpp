@@ -5,9 +5,11 @@
 #include "platform/Errors.h"
 #include "platform/files/Files.h"
 
-static bool IsOneName(const char16_t* list) {
-  return list && *list && !list[std::u16string_view(list).size() + 1];
-}
+namespace {
+
+bool IsOneName(const char16_t* list) { return list && *list && !list[std::u16string_view(list).size() + 1]; }
+
+}  // namespace
 
 int SHFileOperationW(SHFILEOPSTRUCTW* operation) {
   if (operation->wFunc != FO_RENAME || !IsOneName(operation->pFrom) || !IsOneName(operation->pTo))

@@ -24,11 +24,10 @@ DWORD AttributesOf(const std::string& local, const struct stat& info) {
     attributes |= FILE_ATTRIBUTE_REPARSE_POINT;
     stat(local.c_str(), &target);
   }
-  if (S_ISDIR(target.st_mode)) {
+  if (S_ISDIR(target.st_mode))
     attributes |= FILE_ATTRIBUTE_DIRECTORY;
-  } else if (!S_ISREG(target.st_mode) && !S_ISLNK(target.st_mode)) {
+  else if (!S_ISREG(target.st_mode) && !S_ISLNK(target.st_mode))
     attributes |= FILE_ATTRIBUTE_DEVICE;
-  }
   if (IsReadOnly(info)) attributes |= FILE_ATTRIBUTE_READONLY;
   if (lgetxattr(local.c_str(), kHiddenAttribute, nullptr, 0) >= 0) attributes |= FILE_ATTRIBUTE_HIDDEN;
   return attributes ? attributes : FILE_ATTRIBUTE_NORMAL;

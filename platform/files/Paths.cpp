@@ -83,11 +83,10 @@ std::string FindNoCase(const std::string& folder, std::string_view name) {
   std::unique_ptr<DIR, int (*)(DIR*)> entries(opendir(folder.c_str()), closedir);
   std::u16string wanted = FoldCase(DrivePath(name));
   std::string best;
-  while (dirent* entry = entries ? readdir(entries.get()) : nullptr) {
+  while (dirent* entry = entries ? readdir(entries.get()) : nullptr)
     if (MayDifferOnlyInCase(entry->d_name, name) && (best.empty() || entry->d_name < best) &&
         FoldCase(DrivePath(entry->d_name)) == wanted)
       best = entry->d_name;
-  }
   return best;
 }
 

@@ -8,13 +8,17 @@
 #include "platform/files/FileRecord.h"
 #include "platform/files/Paths.h"
 
+namespace {
+
 using platform::Fail;
 
-static bool ReadVolume(const char16_t* path, struct statvfs& volume) {
+bool ReadVolume(const char16_t* path, struct statvfs& volume) {
   std::string local = platform::LocalPath(path ? path : u".");
   if (local.empty()) return false;
   return statvfs(local.c_str(), &volume) == 0 || Fail(platform::PathError(local), false);
 }
+
+}  // namespace
 
 UINT GetDriveTypeW(const char16_t* root) {
   return platform::LocalPath(root).empty() ? DRIVE_NO_ROOT_DIR : DRIVE_FIXED;

@@ -26,7 +26,9 @@ std::shared_ptr<Bitmap> platform::NewBitmap(BitmapShape shape) {
   return bitmap;
 }
 
-static DIBSECTION Describe(const BITMAPINFO* info, const Bitmap& bitmap) {
+namespace {
+
+DIBSECTION Describe(const BITMAPINFO* info, const Bitmap& bitmap) {
   const BitmapShape& shape = bitmap.shape;
   DIBSECTION section{
       .dsBm = {.bmWidth = shape.width,
@@ -44,6 +46,8 @@ static DIBSECTION Describe(const BITMAPINFO* info, const Bitmap& bitmap) {
     std::memcpy(section.dsBitfields, info->bmiColors, sizeof section.dsBitfields);
   return section;
 }
+
+}  // namespace
 
 HBITMAP CreateDIBSection(HDC context, const BITMAPINFO* info, UINT usage, void** bits, HANDLE section,
                          DWORD) {
@@ -132,14 +136,18 @@ int GetDIBits(HDC context, HBITMAP handle, UINT first, UINT count, void* bits, B
   return target.height;
 }
 
+namespace {
+
 // The entries that are there of those that are asked for.
-static std::span<RGBQUAD> FindColors(HDC context, UINT first, UINT count) {
+std::span<RGBQUAD> FindColors(HDC context, UINT first, UINT count) {
   auto dc = FromHandle<DeviceContext>(context);
   if (!dc || !dc->bitmap.object) return {};
   std::span<RGBQUAD> table = dc->bitmap.object->shape.colors;
   if (first >= table.size()) return {};
   return table.subspan(first, std::min<size_t>(count, table.size() - first));
 }
+
+}  // namespace
 
 UINT GetDIBColorTable(HDC context, UINT first, UINT count, RGBQUAD* colors) {
   std::span<RGBQUAD> found = colors ? FindColors(context, first, count) : std::span<RGBQUAD>();

@@ -210,12 +210,16 @@ BOOL PatBlt(HDC context, int x, int y, int width, int height, DWORD operation) {
   return BitBlt(context, x, y, width, height, nullptr, 0, 0, operation);
 }
 
+namespace {
+
 // Whether the place can be drawn on, which it then holds as one on the surface.
-static bool FindPixel(const DrawingState& dc, int& x, int& y) {
+bool FindPixel(const DrawingState& dc, int& x, int& y) {
   POINT place = dc.ToSurface(x, y);
   x = place.x, y = place.y;
   return !IsEmpty(VisibleBounds(dc, {x, y, x + 1, y + 1}));
 }
+
+}  // namespace
 
 COLORREF GetPixel(HDC context, int x, int y) {
   auto dc = DrawingTarget(context);

@@ -10,7 +10,11 @@
 
 using namespace platform;
 
-static std::atomic<int> s_screenDepth = 32, s_screenDpi = 96;
+namespace {
+
+std::atomic<int> s_screenDepth = 32, s_screenDpi = 96;
+
+}  // namespace
 
 void platform::SetScreenDepth(int bitsPerPixel) { s_screenDepth = bitsPerPixel; }
 void platform::SetScreenDpi(int dpi) { s_screenDpi = dpi; }
@@ -201,10 +205,14 @@ BOOL SetWindowOrgEx(HDC context, int x, int y, POINT* previous) {
   return TRUE;
 }
 
-static int Reclip(DeviceContext& dc, RectList clip) {
+namespace {
+
+int Reclip(DeviceContext& dc, RectList clip) {
   dc.clip = std::move(clip);
   return KindOf(dc.clip);
 }
+
+}  // namespace
 
 int ExcludeClipRect(HDC context, int left, int top, int right, int bottom) {
   auto dc = FromHandle<DeviceContext>(context);

@@ -82,8 +82,10 @@ Picture platform::ReadIcon(const Icon& icon, int width, int height) {
   return Scale(std::move(picture), width, height);
 }
 
+namespace {
+
 // False without memory; the icon is as it was then.
-static bool SetPicture(Icon& icon, Picture picture) {
+bool SetPicture(Icon& icon, Picture picture) {
   const auto& [width, height, pixels] = picture;
   auto color = NewBitmap({width, height, true, PixelLayout::Rgb32, {}});
   auto mask = NewBitmap({width, height, true, PixelLayout::Index1, {{0, 0, 0, 0}, {255, 255, 255, 0}}});
@@ -108,6 +110,8 @@ static bool SetPicture(Icon& icon, Picture picture) {
   icon.hasAlpha = true;
   return true;
 }
+
+}  // namespace
 
 void platform::ResizeIcon(Icon& icon, int width, int height) {
   POINT hotSpot = {icon.hotSpot.x * width / icon.Width(), icon.hotSpot.y * height / icon.Height()};

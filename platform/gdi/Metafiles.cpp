@@ -34,7 +34,9 @@ BOOL DeleteEnhMetaFile(HENHMETAFILE metafile) {
   return TRUE;
 }
 
-static RECT FrameOf(const Metafile& metafile) {
+namespace {
+
+RECT FrameOf(const Metafile& metafile) {
   if (metafile.shapes.empty()) return {};
   RECT frame = metafile.shapes[0].area;
   for (auto& [shape, color] : metafile.shapes) {
@@ -43,6 +45,8 @@ static RECT FrameOf(const Metafile& metafile) {
   }
   return frame;
 }
+
+}  // namespace
 
 UINT GetEnhMetaFileHeader(HENHMETAFILE metafile, UINT size, ENHMETAHEADER* header) {
   auto found = FromHandle<Metafile>(metafile);

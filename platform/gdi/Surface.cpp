@@ -147,7 +147,9 @@ Surface BitmapShape::SurfaceAt(void* bits) const {
           .colors = colors};
 }
 
-static std::optional<PixelLayout> LayoutOf(const BITMAPINFO* info) {
+namespace {
+
+std::optional<PixelLayout> LayoutOf(const BITMAPINFO* info) {
   const BITMAPINFOHEADER& header = info->bmiHeader;
   int bits = header.biBitCount;
   if (header.biCompression == BI_RGB) {
@@ -166,6 +168,8 @@ static std::optional<PixelLayout> LayoutOf(const BITMAPINFO* info) {
   }
   return std::nullopt;
 }
+
+}  // namespace
 
 std::optional<BitmapShape> ReadBitmapInfo(const BITMAPINFO* info, UINT usage,
                                           std::span<const RGBQUAD> palette) {

@@ -8,8 +8,10 @@
 
 using namespace platform;
 
+namespace {
+
 // Takes the marks out of the text and answers which character is underlined: the last that was marked, or -1.
-static int TakePrefixes(std::u16string& text) {
+int TakePrefixes(std::u16string& text) {
   int underlined = -1;
   std::u16string plain;
   for (size_t i = 0; i < text.size(); ++i) {
@@ -22,7 +24,7 @@ static int TakePrefixes(std::u16string& text) {
 }
 
 // As much of a path's start and of its end as fits.
-static std::u16string ShortenPath(const Font& font, const std::u16string& path, int width) {
+std::u16string ShortenPath(const Font& font, const std::u16string& path, int width) {
   if (TextLayout(font, path).GetWidth() <= width) return path;
   size_t name = path.rfind(u'\\');
   std::u16string end = name == path.npos ? path : path.substr(name), start = path.substr(0, name);
@@ -36,6 +38,8 @@ static std::u16string ShortenPath(const Font& font, const std::u16string& path, 
   }
   return start.substr(0, length) + u"..." + end;
 }
+
+}  // namespace
 
 int DrawTextW(HDC context, const char16_t* text, int length, RECT* area, UINT format) {
   auto dc = FromHandle<DeviceContext>(context);
@@ -78,10 +82,14 @@ int DrawTextW(HDC context, const char16_t* text, int length, RECT* area, UINT fo
   return top - area->top + height;
 }
 
-static COLORREF Exchange(HDC context, COLORREF DrawingState::*member, COLORREF color) {
+namespace {
+
+COLORREF Exchange(HDC context, COLORREF DrawingState::*member, COLORREF color) {
   auto dc = FromHandle<DeviceContext>(context);
   return dc ? std::exchange((*dc).*member, color) : CLR_INVALID;
 }
+
+}  // namespace
 
 COLORREF SetTextColor(HDC context, COLORREF color) {
   return Exchange(context, &DrawingState::textColor, color);

@@ -58,7 +58,9 @@ std::u16string OnOneLine(std::u16string_view text) {
   return line;
 }
 
-static LineReach MeasureOnce() {
+namespace {
+
+LineReach MeasureOnce() {
   constexpr int kLetters = 1000;
   PangoContext* context = NewContext();
   PangoFontMetrics* metrics = pango_context_get_metrics(context, Describe(kLetters, {}).get(), nullptr);
@@ -68,6 +70,8 @@ static LineReach MeasureOnce() {
   g_object_unref(context);
   return reach;
 }
+
+}  // namespace
 
 LineReach MeasureLines() {
   static const LineReach reach = MeasureOnce();

@@ -188,9 +188,8 @@ void ForLines(int count, const Plan& plan, const Work& work) {
   ShareWork(GetMaxWorkers(), [&](int) {
     try {
       Lines lines(plan);
-      for (int first; (first = next.fetch_add(kBlock)) < count;) {
+      for (int first; (first = next.fetch_add(kBlock)) < count;)
         for (int i = first; i < std::min(first + kBlock, count); ++i) work(lines, i);
-      }
     } catch (const std::bad_alloc&) {
       isOutOfMemory = true;
     }

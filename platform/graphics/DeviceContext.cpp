@@ -117,9 +117,8 @@ class Factory : public ComObject<ID2D1Factory1> {
       EffectClass effect = {.properties = {bindings, bindings + bindingCount}, .create = create};
       constexpr std::u16string_view kInput = u"<Input ";
       for (size_t at = 0; (at = text.find(kInput, at)) != text.npos; at += kInput.size()) ++effect.inputs;
-      for (auto& property : effect.properties) {
+      for (auto& property : effect.properties)
         if (FindProperty(text, property.propertyName) == text.npos) throw GraphicsError{E_INVALIDARG};
-      }
       std::sort(effect.properties.begin(), effect.properties.end(), [&](auto& a, auto& b) {
         return FindProperty(text, a.propertyName) < FindProperty(text, b.propertyName);
       });

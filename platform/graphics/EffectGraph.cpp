@@ -189,9 +189,8 @@ void Drawing::DrawOn(const Texture& target, bool isBlank) {
     Draw(step, *texture, {step.wanted.left, step.wanted.top}, false);
     step.texture = std::move(texture);
     step.corner = {step.wanted.left, step.wanted.top};
-    for (size_t input : step.inputs) {
+    for (size_t input : step.inputs)
       if (--m_steps[input].readers == 0) m_steps[input].texture.reset();
-    }
   }
   PlacedTexture picture = {last.texture.get(), last.corner};
   m_device.Draw({.shader = m_device.Compile(kCopyShader).get(),

@@ -34,17 +34,15 @@ EffectClasses::EffectClasses() { Register(CLSID_D2D1GaussianBlur, DescribeGaussi
 
 void EffectClasses::Register(const GUID& id, EffectClass effect) {
   std::lock_guard guard(m_lock);
-  for (Row& row : m_rows) {
+  for (Row& row : m_rows)
     if (row.id == id) return void(row.effect = std::move(effect));
-  }
   m_rows.push_back({id, std::move(effect)});
 }
 
 EffectClass EffectClasses::Find(const GUID& id) const {
   std::lock_guard guard(m_lock);
-  for (const Row& row : m_rows) {
+  for (const Row& row : m_rows)
     if (row.id == id) return row.effect;
-  }
   throw GraphicsError{E_INVALIDARG};
 }
 
@@ -102,9 +100,8 @@ HRESULT EffectContext::CreateResourceTexture(const GUID*, const D2D1_RESOURCE_TE
 }
 
 std::shared_ptr<const Shader> EffectContext::FindShader(const GUID& id) const {
-  for (const Loaded& loaded : m_shaders) {
+  for (const Loaded& loaded : m_shaders)
     if (loaded.id == id) return loaded.shader;
-  }
   return nullptr;
 }
 

@@ -118,9 +118,8 @@ std::vector<GlContext> OpenAll() {
   if (!egl.IsComplete() || !CanStartThreads()) return {};
   if (!egl.QueryDevicesEXT(static_cast<EGLint>(std::size(devices)), devices, &count)) return {};
   std::vector<GlContext> contexts;
-  for (int i = 0; i < count; ++i) {
+  for (int i = 0; i < count; ++i)
     if (GlContext opened = Open(devices[i]); opened.context) contexts.push_back(opened);
-  }
   if (contexts.empty()) return {};
   pthread_atfork(nullptr, nullptr, [] { g_isChild = true; });
   std::atexit(KeepLockForEver);
@@ -160,11 +159,10 @@ GlScope::~GlScope() {
   if (!m_isLocked) return;
   if (!g_isEnding) {
     const Egl& egl = TheEgl();
-    if (m_isChanged && m_before.context) {
+    if (m_isChanged && m_before.context)
       egl.MakeCurrent(m_before.display, m_before.draw, m_before.read, m_before.context);
-    } else if (m_isChanged) {
+    else if (m_isChanged)
       egl.MakeCurrent(m_display, EGL_NO_SURFACE, EGL_NO_SURFACE, EGL_NO_CONTEXT);
-    }
     egl.BindAPI(m_before.api);
   }
   Lock().unlock();

@@ -95,10 +95,9 @@ const TexelInfo& InfoOf(TexelKind kind) { return kTexels[static_cast<size_t>(kin
 bool HasExtension(const Gl& gl, std::string_view name) {
   GLint count = 0;
   gl.GetIntegerv(GL_NUM_EXTENSIONS, &count);
-  for (GLint i = 0; i < count; ++i) {
+  for (GLint i = 0; i < count; ++i)
     if (name == reinterpret_cast<const char*>(gl.GetStringi(GL_EXTENSIONS, static_cast<GLuint>(i))))
       return true;
-  }
   return false;
 }
 
@@ -136,7 +135,9 @@ GlDevice::Scope::Scope(GlDevice& device) : GlScope(device.m_context) {
   if (!*this) throw GraphicsError{E_FAIL};
 }
 
-static const std::vector<GlDevice*>& AllDevices(bool isSoftware) {
+namespace {
+
+const std::vector<GlDevice*>& AllDevices(bool isSoftware) {
   static const auto* devices = [] {
     auto* lists = new std::vector<GlDevice*>[2];
     for (const GlContext& context : GetGlContexts()) {
@@ -149,6 +150,8 @@ static const std::vector<GlDevice*>& AllDevices(bool isSoftware) {
   }();
   return devices[isSoftware];
 }
+
+}  // namespace
 
 GlDevice* GlDevice::GetSoftware() {
   if (GetGlContexts().empty()) return nullptr;

@@ -10,9 +10,13 @@
 
 namespace platform {
 
-static constexpr int kMostRedirections = 10;
+namespace {
 
-static std::atomic<int> s_connectTimeout = 60'000, s_silenceTimeout = 120'000;
+constexpr int kMostRedirections = 10;
+
+std::atomic<int> s_connectTimeout = 60'000, s_silenceTimeout = 120'000;
+
+}  // namespace
 
 void SetHttpTimeouts(int connectMilliseconds, int silenceMilliseconds) {
   s_connectTimeout = connectMilliseconds;
@@ -30,8 +34,10 @@ TlsSessions::TlsSessions() {
   curl_share_setopt(m_share, CURLSHOPT_SHARE, CURL_LOCK_DATA_SSL_SESSION);
 }
 
+namespace {
+
 // The name alone, without the port.
-static std::string HostOf(const std::string& address) {
+std::string HostOf(const std::string& address) {
   CURLU* parts = curl_url();
   char* host = nullptr;
   if (curl_url_set(parts, CURLUPART_URL, address.c_str(), 0) == CURLUE_OK)
@@ -41,6 +47,8 @@ static std::string HostOf(const std::string& address) {
   curl_url_cleanup(parts);
   return name;
 }
+
+}  // namespace
 
 HttpTransfer::HttpTransfer(const HttpRequestLine& request, const TlsSessions& known,
                            const std::atomic<bool>& isCancelled)

@@ -63,8 +63,10 @@ HMENU CreateMenu() { return NewHandle<HMENU>(std::make_shared<Menu>()); }
 HMENU CreatePopupMenu() { return CreateMenu(); }
 BOOL IsMenu(HMENU menu) { return std::dynamic_pointer_cast<Menu>(FindObject(menu)) != nullptr; }
 
+namespace {
+
 // Reads items up to the last one of their level. False for one that reaches over the end.
-static bool ReadItems(const ByteReader& reader, size_t& at, HMENU menu) {
+bool ReadItems(const ByteReader& reader, size_t& at, HMENU menu) {
   constexpr UINT kLast = 0x80;
   for (UINT flags = 0; !(flags & kLast);) {
     auto read = reader.U16(at);
@@ -90,6 +92,8 @@ static bool ReadItems(const ByteReader& reader, size_t& at, HMENU menu) {
   }
   return true;
 }
+
+}  // namespace
 
 HMENU platform::ReadMenuTemplate(std::span<const BYTE> bytes) {
   constexpr size_t kHeader = 4;  // the version, and how far behind these the items begin

@@ -18,7 +18,11 @@
 
 namespace platform {
 
-static HMENU s_measured = nullptr;
+namespace {
+
+HMENU s_measured = nullptr;
+
+}  // namespace
 HMENU GetMeasuredMenu() { return s_measured; }
 
 namespace {
@@ -119,11 +123,15 @@ MenuItem PopupWindow::GetItem(int index) const {
   return isThere ? menu->items[static_cast<size_t>(index)] : MenuItem{.flags = MF_SEPARATOR};
 }
 
-static RECT ScreenArea() {
+namespace {
+
+RECT ScreenArea() {
   RECT area = {};
   SystemParametersInfoW(SPI_GETWORKAREA, 0, &area, 0);
   return area;
 }
+
+}  // namespace
 
 bool PopupWindow::Show(RECT place) {
   RECT screen = ScreenArea();
@@ -182,9 +190,13 @@ RECT PopupWindow::GetItemOnScreen(int index) const {
   return {row.left + corner.x, row.top + corner.y, row.right + corner.x, row.bottom + corner.y};
 }
 
-static bool IsIn(const RECT& area, POINT place) {
+namespace {
+
+bool IsIn(const RECT& area, POINT place) {
   return !IsEmpty(Common(area, {place.x, place.y, place.x + 1, place.y + 1}));
 }
+
+}  // namespace
 
 bool PopupWindow::Contains(POINT screen) const {
   RECT window = {};

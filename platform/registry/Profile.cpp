@@ -73,9 +73,8 @@ bool IniFile::Read(const char16_t* path) {
   auto file = ReadFileContent(path);
   if (!file) return GetLastError() == ERROR_FILE_NOT_FOUND;
   std::string& content = *file;
-  for (auto encoding : {Encoding::Utf8, Encoding::Utf16, Encoding::Utf16Swapped}) {
+  for (auto encoding : {Encoding::Utf8, Encoding::Utf16, Encoding::Utf16Swapped})
     if (content.starts_with(kMarks[static_cast<int>(encoding)])) m_encoding = encoding;
-  }
   content.erase(0, kMarks[static_cast<int>(m_encoding)].size());
   std::u16string text;
   if (IsNarrow()) {
@@ -83,9 +82,8 @@ bool IniFile::Read(const char16_t* path) {
   } else {
     text.resize(content.size() / sizeof(char16_t));
     memcpy(text.data(), content.data(), text.size() * sizeof(char16_t));
-    if (m_encoding == Encoding::Utf16Swapped) {
+    if (m_encoding == Encoding::Utf16Swapped)
       for (char16_t& unit : text) unit = __builtin_bswap16(unit);
-    }
   }
   for (size_t at = 0, end; at < text.size(); at = end) {
     end = std::min(text.find(u'\n', at), text.size() - 1) + 1;
@@ -115,9 +113,8 @@ std::u16string IniFile::Line(size_t at) const {
 
 std::u16string IniFile::Stored(std::u16string text) const {
   // A line break would begin a line that nobody wrote.
-  for (char16_t& c : text) {
+  for (char16_t& c : text)
     if (c == u'\r' || c == u'\n') c = u' ';
-  }
   if (IsNarrow()) {
     std::string bytes = ToCodePage(CodePage(), text);
     text.clear();
@@ -196,14 +193,12 @@ BOOL WritePrivateProfileStringW(const char16_t* section, const char16_t* key, co
   std::u16string line = std::u16string(key) + u'=' + value;
   auto [at, end] = file.FindOrAdd(section);
   size_t behind = at;  // a new key follows the last one, before the empty lines that part the sections
-  for (; at < end && !HasKey(file.Line(at), key); ++at) {
+  for (; at < end && !HasKey(file.Line(at), key); ++at)
     if (!file.Line(at).empty()) behind = at + 1;
-  }
-  if (at < end) {
+  if (at < end)
     file.Replace(at, line);
-  } else {
+  else
     file.Insert(behind, line);
-  }
   return file.Write(path);
 }
 
@@ -212,11 +207,9 @@ BOOL WritePrivateProfileSectionW(const char16_t* section, const char16_t* lines,
   IniFile file;
   if (!file.Read(path)) return FALSE;
   auto [begin, end] = file.FindOrAdd(section);
-  for (size_t at = end; at-- > begin;) {
+  for (size_t at = end; at-- > begin;)
     if (!IsComment(file.Line(at))) file.Erase(at);
-  }
-  for (std::u16string_view line = lines; !line.empty(); line = line.data() + line.size() + 1) {
+  for (std::u16string_view line = lines; !line.empty(); line = line.data() + line.size() + 1)
     file.Insert(begin++, std::u16string(line));
-  }
   return file.Write(path);
 }

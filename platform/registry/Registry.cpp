@@ -15,7 +15,11 @@
 
 namespace platform {
 
-static std::atomic<bool> g_machineKeysReadOnly = false;
+namespace {
+
+std::atomic<bool> g_machineKeysReadOnly = false;
+
+}  // namespace
 
 void SetMachineKeysReadOnly(bool readOnly) { g_machineKeysReadOnly = readOnly; }
 

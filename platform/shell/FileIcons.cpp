@@ -20,14 +20,16 @@
 
 using namespace platform;
 
+namespace {
+
 // The colours at a place in a square of size 1, or 0 for none. `size` is that of the picture, in pixels.
 using Drawing = DWORD (*)(double x, double y, int size);
 
 // The nearest line between two pixels: straight edges there are sharp.
-static double Edge(double place, int size) { return std::round(place * size) / size; }
+double Edge(double place, int size) { return std::round(place * size) / size; }
 
 // A light sheet with its upper right corner folded down, and a thin rim.
-static DWORD PaperAt(double x, double y, int size) {
+DWORD PaperAt(double x, double y, int size) {
   constexpr DWORD kRim = 0xFF9A9A9A, kPaper = 0xFFF4F4F4, kFold = 0xFFCFCFCF;
   const double left = Edge(0.17, size), right = 1 - left, top = Edge(0.06, size), bottom = 1 - top;
   const double corner = Edge(0.24, size), width = std::max(1.0 / size, Edge(0.03, size));
@@ -41,7 +43,7 @@ static DWORD PaperAt(double x, double y, int size) {
 }
 
 // The front lies before a back that has a tab on its left.
-static DWORD FolderAt(double x, double y, int size) {
+DWORD FolderAt(double x, double y, int size) {
   constexpr DWORD kBack = 0xFFE3A62F, kFront = 0xFFFFCF5C;
   const double left = Edge(0.06, size), top = Edge(0.19, size), tab = Edge(0.06, size);
   if (x < left || x > 1 - left || y < top || y > Edge(0.87, size)) return 0;
@@ -50,7 +52,7 @@ static DWORD FolderAt(double x, double y, int size) {
 }
 
 // Each pixel is the mean of several places in it, so that edges are soft.
-static DWORD MeanAt(Drawing drawing, int x, int y, int size) {
+DWORD MeanAt(Drawing drawing, int x, int y, int size) {
   constexpr int kSteps = 4;
   DWORD covered = 0, sums[3] = {};
   for (int i = 0; i < kSteps * kSteps; ++i) {
@@ -64,7 +66,7 @@ static DWORD MeanAt(Drawing drawing, int x, int y, int size) {
          sums[0] / covered;
 }
 
-static HICON MakeIcon(Drawing drawing, int size) {
+HICON MakeIcon(Drawing drawing, int size) {
   BITMAPINFO info = {};
   info.bmiHeader = {sizeof(BITMAPINFOHEADER), size, -size, 1, 32, BI_RGB, 0, 0, 0, 0, 0};
   void* bits = nullptr;
@@ -82,12 +84,12 @@ static HICON MakeIcon(Drawing drawing, int size) {
   return icon;
 }
 
-static int IconSize(bool isSmall) { return GetSystemMetrics(isSmall ? SM_CXSMICON : SM_CXICON); }
+int IconSize(bool isSmall) { return GetSystemMetrics(isSmall ? SM_CXSMICON : SM_CXICON); }
 
 // Where each stands in the system's lists.
-static constexpr Drawing kIcons[] = {PaperAt, FolderAt};
+constexpr Drawing kIcons[] = {PaperAt, FolderAt};
 
-static HIMAGELIST SystemList(bool isSmall) {
+HIMAGELIST SystemList(bool isSmall) {
   static std::mutex s_lock;
   static std::array<HIMAGELIST, 2> s_lists = {};
   std::lock_guard guard(s_lock);
@@ -103,6 +105,8 @@ static HIMAGELIST SystemList(bool isSmall) {
   }
   return list;
 }
+
+}  // namespace
 
 DWORD_PTR SHGetFileInfoW(const char16_t* path, DWORD attributes, SHFILEINFOW* info, UINT size, UINT flags) {
   if (!info || size < sizeof(*info)) return 0;

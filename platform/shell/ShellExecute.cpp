@@ -8,8 +8,10 @@
 #include "platform/text/Unicode.h"
 #include "platform/web/Addresses.h"
 
+namespace {
+
 // The program gets one argument that begins with a scheme or a "/", so nothing in it is taken for an option.
-static DWORD Open(const char16_t* file) {
+DWORD Open(const char16_t* file) {
   std::string target = platform::Utf8(file ? file : u"");
   if (!platform::IsAddress(target)) {
     target = target.empty() ? target : platform::LocalPath(file);
@@ -18,6 +20,8 @@ static DWORD Open(const char16_t* file) {
   platform::Desktop* desktop = platform::GetDesktop();
   return desktop && desktop->Open(target) ? ERROR_SUCCESS : ERROR_GEN_FAILURE;
 }
+
+}  // namespace
 
 HINSTANCE ShellExecuteW(HWND, const char16_t*, const char16_t* file, const char16_t*, const char16_t*, int) {
   constexpr uintptr_t kStarted = 33;

@@ -36,9 +36,8 @@ void SetDebugSink(Sink sink) {
 void OutputDebugStringW(const char16_t* text) {
   static const bool toStandardError = std::getenv("PLATFORM_DEBUG") != nullptr;
   std::lock_guard guard(platform::TheListener().lock);
-  if (platform::TheListener().sink) {
+  if (platform::TheListener().sink)
     platform::TheListener().sink(text);
-  } else if (toStandardError) {
+  else if (toStandardError)
     std::fputs(platform::Utf8(text).c_str(), stderr);
-  }
 }

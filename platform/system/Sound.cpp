@@ -4,11 +4,15 @@
 
 #include "platform/Setup.h"
 
+namespace {
+
 // On the windows' thread, as those who play sounds.
-static std::function<void(const char16_t* sound, DWORD flags)>& Sink() {
+std::function<void(const char16_t* sound, DWORD flags)>& Sink() {
   static auto* sink = new std::function<void(const char16_t*, DWORD)>;
   return *sink;
 }
+
+}  // namespace
 
 void platform::SetSoundSink(std::function<void(const char16_t* sound, DWORD flags)> sink) {
   Sink() = std::move(sink);

@@ -5,7 +5,11 @@
 #include "platform/Errors.h"
 #include "platform/Setup.h"
 
-static std::atomic<uint64_t> s_version = 10ull << 32;  // major, minor
+namespace {
+
+std::atomic<uint64_t> s_version = 10ull << 32;  // major, minor
+
+}  // namespace
 
 void platform::SetSystemVersion(DWORD major, DWORD minor) { s_version = uint64_t{major} << 32 | minor; }
 

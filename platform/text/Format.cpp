@@ -58,7 +58,7 @@ int ReadNumber(const char16_t*& at) {
 
 Conversion ReadConversion(const char16_t*& at) {
   Conversion c;
-  for (;; ++at) {
+  for (;; ++at)
     if (*at == '-')
       c.left = true;
     else if (*at == '0')
@@ -67,7 +67,6 @@ Conversion ReadConversion(const char16_t*& at) {
       c.plus = true;
     else
       break;
-  }
   c.width = ReadNumber(at);
   if (*at == '.') c.precision = ReadNumber(++at);
   // The argument knows its own size: of the length marks only a single h has an effect.
@@ -162,15 +161,14 @@ int _vsnwprintf(char16_t* buffer, size_t count, const char16_t* format, platform
   auto argument = arguments.begin();
   for (const char16_t* at = format; *at;) {
     const char16_t* start = at;
-    if (char16_t c = *at++; c != '%') {
+    if (char16_t c = *at++; c != '%')
       out.Put(c);
-    } else if (*at == '%') {
+    else if (*at == '%')
       out.Put(*at++);
-    } else if (Conversion conversion = ReadConversion(at); !IsKnown(conversion.letter)) {
+    else if (Conversion conversion = ReadConversion(at); !IsKnown(conversion.letter))
       out.Put(std::u16string_view(start, at - start));  // a plain per cent sign in a text
-    } else if (argument != arguments.end()) {
+    else if (argument != arguments.end())
       PutArgument(out, conversion, *argument++);
-    }
   }
   return out.Finish(count);
 }

@@ -21,12 +21,10 @@ LANGID LanguageFromEnvironment() {
     const char* value = std::getenv(variable);
     if (name.empty() && value) name = value;
   }
-  for (auto& language : kLanguages) {
+  for (auto& language : kLanguages)
     if (name.substr(0, 5) == language.name) return language.id;
-  }
-  for (auto& language : kLanguages) {
+  for (auto& language : kLanguages)
     if (name.size() >= 2 && name.substr(0, 2) == std::string(language.name, 2)) return language.id;
-  }
   return kLanguages[0].id;
 }
 

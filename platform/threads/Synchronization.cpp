@@ -41,9 +41,8 @@ bool Waitable::Wait(DWORD milliseconds) {
 
 HANDLE CreateSemaphoreW(void*, LONG initialCount, LONG maximumCount, const char16_t* name) {
   if (name) return platform::Fail(ERROR_NOT_SUPPORTED, HANDLE{});
-  if (initialCount < 0 || maximumCount <= 0 || initialCount > maximumCount) {
+  if (initialCount < 0 || maximumCount <= 0 || initialCount > maximumCount)
     return platform::Fail(ERROR_INVALID_PARAMETER, HANDLE{});
-  }
   return platform::NewHandle(std::make_shared<platform::Semaphore>(initialCount, maximumCount));
 }
 

@@ -214,9 +214,8 @@ BOOL TerminateThread(HANDLE thread, DWORD) {
 }
 
 BOOL SetThreadPriority(HANDLE thread, int priority) {
-  if (priority < THREAD_PRIORITY_LOWEST || priority > THREAD_PRIORITY_HIGHEST) {
+  if (priority < THREAD_PRIORITY_LOWEST || priority > THREAD_PRIORITY_HIGHEST)
     return platform::Fail(ERROR_INVALID_PARAMETER, FALSE);
-  }
   auto object = platform::ThreadFromHandle(thread);
   return object && object->SetPriority(priority);
 }

@@ -8,12 +8,14 @@
 
 namespace platform {
 
+namespace {
+
 constexpr std::string_view kFile = "file://";
 
-static bool IsLetter(char c) { return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z'); }
-static bool IsDigit(char c) { return c >= '0' && c <= '9'; }
+bool IsLetter(char c) { return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z'); }
+bool IsDigit(char c) { return c >= '0' && c <= '9'; }
 
-static std::string SchemeOf(std::string_view text) {
+std::string SchemeOf(std::string_view text) {
   size_t length = text.find(':');
   if (length == text.npos || length < 2 || !IsLetter(text[0])) return {};
   std::string scheme(text.substr(0, length));
@@ -23,6 +25,8 @@ static std::string SchemeOf(std::string_view text) {
   }
   return scheme;
 }
+
+}  // namespace
 
 bool IsAddress(std::string_view text) { return !SchemeOf(text).empty(); }
 

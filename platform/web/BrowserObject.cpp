@@ -177,12 +177,16 @@ void BrowserObject::OnNewWindow(const std::string& address) {
     ShellExecuteW(m_host, nullptr, Utf16(address).c_str(), nullptr, nullptr, SW_SHOWDEFAULT);
 }
 
+namespace {
+
 template <class Interface>
-static ComPtr<Interface> Ask(IUnknown* object) {
+ComPtr<Interface> Ask(IUnknown* object) {
   ComPtr<Interface> answer;
   if (object) object->QueryInterface(Interface::kIid, answer.PutVoid());
   return answer;
 }
+
+}  // namespace
 
 bool BrowserObject::WantsContextMenu() {
   auto host = Ask<IDocHostUIHandler>(m_site.Get());

@@ -13,8 +13,10 @@
 
 namespace platform {
 
+namespace {
+
 // An address as seen from another one. Both may be the same.
-static std::string Resolve(const std::string& base, const std::string& address) {
+std::string Resolve(const std::string& base, const std::string& address) {
   std::unique_ptr<CURLU, decltype(&curl_url_cleanup)> url(curl_url(), &curl_url_cleanup);
   char* resolved = nullptr;
   curl_url_set(url.get(), CURLUPART_URL, base.c_str(), CURLU_NON_SUPPORT_SCHEME);
@@ -26,11 +28,9 @@ static std::string Resolve(const std::string& base, const std::string& address) 
   return result;
 }
 
-static std::string WithoutFragment(const std::string& address) {
-  return address.substr(0, address.find('#'));
-}
+std::string WithoutFragment(const std::string& address) { return address.substr(0, address.find('#')); }
 
-static std::string TitleOf(const std::string& page) {
+std::string TitleOf(const std::string& page) {
   constexpr std::string_view kStart = "<title>";
   size_t start = page.find(kStart), end = page.find("</title>");
   if (start == page.npos || end == page.npos || end < start) return {};
@@ -44,12 +44,12 @@ struct Answer {
   std::string page;
 };
 
-static size_t Receive(char* data, size_t, size_t size, void* page) {
+size_t Receive(char* data, size_t, size_t size, void* page) {
   static_cast<std::string*>(page)->append(data, size);
   return size;
 }
 
-static Answer FetchOnce(const std::string& address, std::string& redirection) {
+Answer FetchOnce(const std::string& address, std::string& redirection) {
   Answer answer = {address, 0, {}};
   if (std::string path = FileOfAddress(address); !path.empty()) {
     std::ifstream file(path, std::ios::binary);
@@ -79,7 +79,7 @@ static Answer FetchOnce(const std::string& address, std::string& redirection) {
 }
 
 // One step after the other. An address without a fragment keeps the one that led to it.
-static Answer Fetch(const std::string& address) {
+Answer Fetch(const std::string& address) {
   constexpr int kMostSteps = 20;
   std::string next = address;
   for (int step = 0; step < kMostSteps; ++step) {
@@ -94,6 +94,8 @@ static Answer Fetch(const std::string& address) {
   }
   return {next, 0, {}};
 }
+
+}  // namespace
 
 MemoryWebView::MemoryWebView(MemoryDesktop& desktop, HWND window, WebViewListener& listener)
     : m_desktop(desktop), m_window(window), m_listener(listener) {

@@ -6,12 +6,16 @@
 
 namespace platform {
 
-static std::mutex s_lock;
+namespace {
 
-static std::map<std::string, std::string>& Certificates() {
+std::mutex s_lock;
+
+std::map<std::string, std::string>& Certificates() {
   static auto* certificates = new std::map<std::string, std::string>;
   return *certificates;
 }
+
+}  // namespace
 
 void TrustCertificate(const std::string& host, const std::string& pemFile) {
   std::lock_guard guard(s_lock);

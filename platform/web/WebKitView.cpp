@@ -10,8 +10,10 @@
 
 namespace platform {
 
+namespace {
+
 // Nothing is kept on disk or shared with other views: who signs in anew is asked anew.
-static WebKitWebContext* NewContext() {
+WebKitWebContext* NewContext() {
   WebKitWebContext* context = webkit_web_context_new_ephemeral();
   for (const auto& [host, file] : GetTrustedCertificates()) {
     GTlsCertificate* certificate = g_tls_certificate_new_from_file(file.c_str(), nullptr);
@@ -24,8 +26,10 @@ static WebKitWebContext* NewContext() {
 
 // The engine lets a page close itself only while it is the first one, which a page behind a loading page
 // never is. So the page's own call comes to us.
-static constexpr char kCloseHandler[] = "hostClose";
-static constexpr char kCloseScript[] = "window.close = () => webkit.messageHandlers.hostClose.postMessage(0)";
+constexpr char kCloseHandler[] = "hostClose";
+constexpr char kCloseScript[] = "window.close = () => webkit.messageHandlers.hostClose.postMessage(0)";
+
+}  // namespace
 
 WebKitView::WebKitView(GtkOverlay* window, HWND handle, WebViewListener& listener)
     : m_window(GTK_OVERLAY(g_object_ref(window))), m_handle(handle), m_listener(listener) {
@@ -91,8 +95,12 @@ void WebKitView::Load(const std::string& address) {
   webkit_web_view_load_uri(m_view, ToAddress(address).c_str());
 }
 
+namespace {
+
 // The engine makes pages larger by itself on a fine screen; here that is up to the caller.
-static double EngineScale() { return ScreenDpi() / 96.0; }
+double EngineScale() { return ScreenDpi() / 96.0; }
+
+}  // namespace
 
 void WebKitView::SetZoom(double factor) { webkit_web_view_set_zoom_level(m_view, factor / EngineScale()); }
 double WebKitView::GetZoom() { return webkit_web_view_get_zoom_level(m_view) * EngineScale(); }
@@ -131,11 +139,10 @@ bool WebKitView::OnDecision(WebKitPolicyDecision* decision, WebKitPolicyDecision
   WebKitNavigationAction* action = webkit_navigation_policy_decision_get_navigation_action(navigation);
   const char* address = webkit_uri_request_get_uri(webkit_navigation_action_get_request(action));
   bool isNewWindow = kind == WEBKIT_POLICY_DECISION_TYPE_NEW_WINDOW_ACTION;
-  if (isNewWindow) {
+  if (isNewWindow)
     m_listener.OnNewWindow(address);
-  } else if (webkit_navigation_action_is_redirect(action) || !m_listener.OnBeforeNavigate(address)) {
+  else if (webkit_navigation_action_is_redirect(action) || !m_listener.OnBeforeNavigate(address))
     return false;
-  }
   webkit_policy_decision_ignore(decision);
   return true;
 }

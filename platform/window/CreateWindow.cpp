@@ -11,15 +11,21 @@
 
 using namespace platform;
 
-static std::function<void(HWND)>& NextWindowTold() {
+namespace {
+
+std::function<void(HWND)>& NextWindowTold() {
   static auto* told = new std::function<void(HWND)>;
   return *told;
 }
 
+}  // namespace
+
 void platform::WhenNextWindowIsMade(std::function<void(HWND)> told) { NextWindowTold() = std::move(told); }
 
+namespace {
+
 // Where a window of its own goes when the caller doesn't say.
-static void PlaceByDefault(CREATESTRUCTW& create) {
+void PlaceByDefault(CREATESTRUCTW& create) {
   bool isChild = create.style & WS_CHILD;
   if (create.cx == CW_USEDEFAULT) {
     create.cx = isChild ? 0 : GetSystemMetrics(SM_CXSCREEN) / 2;
@@ -31,17 +37,19 @@ static void PlaceByDefault(CREATESTRUCTW& create) {
   }
 }
 
-static void AddToParent(const std::shared_ptr<Window>& window, Window& parent) {
+void AddToParent(const std::shared_ptr<Window>& window, Window& parent) {
   window->parent = &parent;
   // A new child lies below its older sisters, a new window of its own above the others.
   parent.children.insert(&parent == &Screen() ? parent.children.begin() : parent.children.end(), window);
 }
 
-static void RemoveFromParent(Window& window) {
+void RemoveFromParent(Window& window) {
   if (!window.parent) return;
   std::erase_if(window.parent->children, [&](const auto& one) { return one.get() == &window; });
   window.parent = nullptr;
 }
+
+}  // namespace
 
 HWND CreateWindowExW(DWORD exStyle, const char16_t* className, const char16_t* text, DWORD style, int x,
                      int y, int width, int height, HWND parentHandle, HMENU menu, HINSTANCE module,
@@ -103,8 +111,10 @@ HWND CreateWindowExW(DWORD exStyle, const char16_t* className, const char16_t* t
   return IsWindow(window->handle) ? window->handle : nullptr;
 }
 
+namespace {
+
 // Tells the window and all that lies in it, and takes each out once its children are gone.
-static void End(Window& window) {
+void End(Window& window) {
   window.isEnding = true;
   Call(window, WM_DESTROY);
   while (!window.children.empty()) {
@@ -120,6 +130,8 @@ static void End(Window& window) {
   MessageQueue::Get().Forget(window.handle);
   RemoveFromParent(window);
 }
+
+}  // namespace
 
 BOOL DestroyWindow(HWND handle) {
   auto window = FindWindowObject(handle);

@@ -15,7 +15,9 @@
 
 using namespace platform;
 
-static void ComputeDefaultClient(const Window& window, RECT& area) {
+namespace {
+
+void ComputeDefaultClient(const Window& window, RECT& area) {
   RECT widths = FrameWidths(window.style, window.exStyle);
   area = {area.left + widths.left, area.top + widths.top, area.right - widths.right,
           area.bottom - widths.bottom};
@@ -24,7 +26,7 @@ static void ComputeDefaultClient(const Window& window, RECT& area) {
 }
 
 // The thin line around edit fields and lists. The desktop draws the frame of a captioned window.
-static void PaintFrame(Window& window) {
+void PaintFrame(Window& window) {
   RECT widths = FrameWidths(window.style, window.exStyle);
   if (HasDesktopFrame(window.style) || widths.left == 0) return;
   HDC context = GetWindowDC(window.handle);
@@ -37,7 +39,7 @@ static void PaintFrame(Window& window) {
   ReleaseDC(window.handle, context);
 }
 
-static LRESULT HitTest(const Window& window, POINT place) {
+LRESULT HitTest(const Window& window, POINT place) {
   POINT corner = window.ClientOnScreen();
   int width = window.client.right - window.client.left, height = window.client.bottom - window.client.top;
   int x = place.x - corner.x, y = place.y - corner.y;
@@ -47,7 +49,7 @@ static LRESULT HitTest(const Window& window, POINT place) {
   return HTBORDER;
 }
 
-static LRESULT Erase(const Window& window, HDC context) {
+LRESULT Erase(const Window& window, HDC context) {
   HBRUSH brush = window.windowClass ? window.windowClass->description.hbrBackground : nullptr;
   auto number = reinterpret_cast<uintptr_t>(brush);
   if (!brush) return FALSE;
@@ -58,7 +60,7 @@ static LRESULT Erase(const Window& window, HDC context) {
   return TRUE;
 }
 
-static LRESULT ChooseColors(UINT message, HDC context) {
+LRESULT ChooseColors(UINT message, HDC context) {
   bool isField = message == WM_CTLCOLOREDIT || message == WM_CTLCOLORLISTBOX;
   int background = isField ? COLOR_WINDOW : COLOR_3DFACE;
   SetTextColor(context, GetSysColor(COLOR_WINDOWTEXT));
@@ -66,7 +68,7 @@ static LRESULT ChooseColors(UINT message, HDC context) {
   return reinterpret_cast<LRESULT>(GetSysColorBrush(background));
 }
 
-static void TellNewPlace(const Window& window, const WINDOWPOS& pos) {
+void TellNewPlace(const Window& window, const WINDOWPOS& pos) {
   constexpr UINT kSameClientSize = 0x0800, kSameClientPlace = 0x1000;
   const RECT& client = window.client;
   if (!(pos.flags & kSameClientPlace))
@@ -76,13 +78,15 @@ static void TellNewPlace(const Window& window, const WINDOWPOS& pos) {
                  MAKELPARAM(client.right - client.left, client.bottom - client.top));
 }
 
-static LRESULT CopyText(const std::u16string& text, char16_t* buffer, WPARAM size) {
+LRESULT CopyText(const std::u16string& text, char16_t* buffer, WPARAM size) {
   if (size == 0) return 0;
   size_t length = std::min(text.size(), static_cast<size_t>(size - 1));
   std::copy_n(text.begin(), length, buffer);
   buffer[length] = 0;
   return static_cast<LRESULT>(length);
 }
+
+}  // namespace
 
 LRESULT DefWindowProcW(HWND handle, UINT message, WPARAM wParam, LPARAM lParam) {
   auto window = FindWindowObject(handle);

@@ -116,12 +116,16 @@ BOOL GetCursorPos(POINT* point) {
   return TRUE;
 }
 
-static POINT WithinLimits(POINT place) {
+namespace {
+
+POINT WithinLimits(POINT place) {
   const auto& limits = State().limits;
   if (!limits) return place;
   return {std::max(limits->left, std::min(place.x, limits->right - 1)),
           std::max(limits->top, std::min(place.y, limits->bottom - 1))};
 }
+
+}  // namespace
 
 BOOL SetCursorPos(int x, int y) {
   State().mouse = WithinLimits({x, y});
@@ -153,11 +157,10 @@ void platform::ForgetInput(Window& window) {
   InputState& state = State();
   if (IsOrIsUnder(state.capture, window)) ReleaseCapture();
   if (IsOrIsUnder(state.tracked, window)) state.tracked = nullptr;
-  if (state.active == window.handle) {
+  if (state.active == window.handle)
     Activate(nullptr, WA_INACTIVE);
-  } else if (IsOrIsUnder(state.focus, window)) {
+  else if (IsOrIsUnder(state.focus, window))
     MoveFocus(nullptr);
-  }
 }
 
 HWND platform::DeepestAt(Window& window, POINT place) {

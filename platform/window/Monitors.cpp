@@ -8,8 +8,12 @@
 
 using namespace platform;
 
-static const HMONITOR kScreen = reinterpret_cast<HMONITOR>(uintptr_t{1});
-static constexpr std::u16string_view kAdapter = u"\\\\.\\DISPLAY1";
+namespace {
+
+const HMONITOR kScreen = reinterpret_cast<HMONITOR>(uintptr_t{1});
+constexpr std::u16string_view kAdapter = u"\\\\.\\DISPLAY1";
+
+}  // namespace
 
 HMONITOR MonitorFromWindow(HWND, DWORD) { return GetSystemMetrics(SM_CXSCREEN) ? kScreen : nullptr; }
 

@@ -8,8 +8,12 @@
 
 using namespace platform;
 
+namespace {
+
 // Told in WM_WINDOWPOSCHANGED besides the caller's own flags.
-static constexpr UINT kSameClientSize = 0x0800, kSameClientPlace = 0x1000;
+constexpr UINT kSameClientSize = 0x0800, kSameClientPlace = 0x1000;
+
+}  // namespace
 
 bool platform::HasDesktopFrame(DWORD style) {
   return !(style & WS_CHILD) && (style & (WS_DLGFRAME | WS_THICKFRAME));
@@ -44,8 +48,10 @@ void platform::ComputeClient(Window& window, const RECT* oldFrame) {
   window.client = client;
 }
 
+namespace {
+
 // The picture has the window's size from now on; it is painted anew.
-static void ResizePicture(Window& window) {
+void ResizePicture(Window& window) {
   RECT place = window.PictureOnScreen();
   int width = std::max(1, place.right - place.left), height = std::max(1, place.bottom - place.top);
   if (window.picture && window.picture->surface.width == width && window.picture->surface.height == height)
@@ -53,6 +59,8 @@ static void ResizePicture(Window& window) {
   window.picture = NewBitmap({width, height, true, PixelLayout::Rgb32, {}});
   window.changed = {0, 0, width, height};
 }
+
+}  // namespace
 
 bool platform::ShowOnDesktop(Window& window, bool evenHidden) {
   bool isVisible = window.style & WS_VISIBLE;
@@ -73,7 +81,9 @@ bool platform::ShowOnDesktop(Window& window, bool evenHidden) {
   return window.isShown;
 }
 
-static void Reorder(Window& window, HWND after) {
+namespace {
+
+void Reorder(Window& window, HWND after) {
   auto& siblings = window.parent->children;
   auto self = std::ranges::find_if(siblings, [&](const auto& one) { return one.get() == &window; });
   auto kept = *self;
@@ -88,17 +98,19 @@ static void Reorder(Window& window, HWND after) {
   siblings.insert(place, kept);
 }
 
-static bool IsSameSize(const RECT& a, const RECT& b) {
+bool IsSameSize(const RECT& a, const RECT& b) {
   return a.right - a.left == b.right - b.left && a.bottom - a.top == b.bottom - b.top;
 }
 
 // The focus and the mouse leave a window that can't be seen any more; its owner comes forward.
-static void LeaveHidden(Window& window) {
+void LeaveHidden(Window& window) {
   bool wasActive = window.handle == GetActiveWindow();
   HWND owner = window.owner;
   ForgetInput(window);
   if (wasActive && IsWindowVisible(owner) && IsWindowEnabled(owner)) SetActiveWindow(owner);
 }
+
+}  // namespace
 
 BOOL SetWindowPos(HWND handle, HWND insertAfter, int x, int y, int width, int height, UINT flags) {
   auto window = FindWindowObject(handle);
@@ -172,7 +184,9 @@ BOOL GetWindowRect(HWND handle, RECT* rect) {
   return window != nullptr;
 }
 
-static bool Shift(HWND handle, POINT* points, UINT count, int sign) {
+namespace {
+
+bool Shift(HWND handle, POINT* points, UINT count, int sign) {
   if (!handle) return true;
   auto window = FindWindowObject(handle);
   if (!window) return false;
@@ -183,6 +197,8 @@ static bool Shift(HWND handle, POINT* points, UINT count, int sign) {
   }
   return true;
 }
+
+}  // namespace
 
 BOOL ScreenToClient(HWND window, POINT* point) { return window && Shift(window, point, 1, -1); }
 BOOL ClientToScreen(HWND window, POINT* point) { return window && Shift(window, point, 1, 1); }

@@ -11,28 +11,30 @@
 
 using namespace platform;
 
-// An area in more pieces than this is taken as one rectangle.
-static constexpr size_t kMostPieces = 16;
+namespace {
 
-static RECT Moved(const RECT& r, int x, int y) { return {r.left + x, r.top + y, r.right + x, r.bottom + y}; }
-static RECT ClientArea(const Window& w) {
+// An area in more pieces than this is taken as one rectangle.
+constexpr size_t kMostPieces = 16;
+
+RECT Moved(const RECT& r, int x, int y) { return {r.left + x, r.top + y, r.right + x, r.bottom + y}; }
+RECT ClientArea(const Window& w) {
   return {0, 0, w.client.right - w.client.left, w.client.bottom - w.client.top};
 }
 
-static RECT Around(const RectList& area) {
+RECT AroundAll(const RectList& area) {
   RECT all = {};
   for (const RECT& r : area) all = Around(all, r);
   return all;
 }
 
-static bool ShowsItself(const Window& window) {
+bool ShowsItself(const Window& window) {
   for (const Window* w = &window; w->parent; w = w->parent)
     if (!(w->style & WS_VISIBLE) || w->isRedrawOff) return false;
   return true;
 }
 
 // What can be seen of the window, on the screen: what covers it is left out where the styles ask for it.
-static RectList VisibleArea(const Window& window, bool wholeFrame) {
+RectList VisibleArea(const Window& window, bool wholeFrame) {
   if (!ShowsItself(window)) return {};
   POINT corner = window.ClientOnScreen();
   RectList area = {wholeFrame ? window.FrameOnScreen() : Moved(ClientArea(window), corner.x, corner.y)};
@@ -52,17 +54,13 @@ static RectList VisibleArea(const Window& window, bool wholeFrame) {
   return area;
 }
 
-namespace {
-
 // The context of a window's own picture. The desktop sees what was drawn once the context is given back.
 struct WindowContext : DeviceContext {
   HWND top = nullptr;
   RECT drawn = {};
 };
 
-}  // namespace
-
-static HDC NewContext(Window& window, bool wholeFrame, const RectList* only) {
+HDC NewContext(Window& window, bool wholeFrame, const RectList* only) {
   auto context = std::make_shared<WindowContext>();
   Window& top = window.Top();
   if (top.picture) {
@@ -79,10 +77,12 @@ static HDC NewContext(Window& window, bool wholeFrame, const RectList* only) {
     context->clip = Within(visible, context->clip.front());
     context->corner = {corner.x - picture.left, corner.y - picture.top};
     context->top = top.handle;
-    context->drawn = Around(context->clip);
+    context->drawn = AroundAll(context->clip);
   }
   return NewHandle<HDC>(std::move(context));
 }
+
+}  // namespace
 
 HDC platform::GetWindowContext(HWND handle) {
   auto window = FindWindowObject(handle);
@@ -107,7 +107,7 @@ void platform::Invalidate(Window& window, RECT area, bool erase, bool frame) {
   if (IsEmpty(area)) return;
   window.outdated = Without(window.outdated, area);
   window.outdated.push_back(area);
-  if (window.outdated.size() > kMostPieces) window.outdated = {Around(window.outdated)};
+  if (window.outdated.size() > kMostPieces) window.outdated = {AroundAll(window.outdated)};
   window.mustErase |= erase;
   if (window.style & WS_CLIPCHILDREN) return;
   // The window paints over its children.
@@ -144,12 +144,16 @@ void platform::PresentChanges() {
   }
 }
 
-static void Validate(Window& window, const RECT& area) {
+namespace {
+
+void Validate(Window& window, const RECT& area) {
   // A window that has shrunk may have more to paint than there is.
   window.outdated = Within(Without(window.outdated, area), ClientArea(window));
   if (!window.outdated.empty()) return;
   window.mustErase = window.isFrameOutdated = false;
 }
+
+}  // namespace
 
 HDC BeginPaint(HWND handle, PAINTSTRUCT* paint) {
   *paint = {};
@@ -158,7 +162,7 @@ HDC BeginPaint(HWND handle, PAINTSTRUCT* paint) {
   if (std::exchange(window->isFrameOutdated, false)) Call(*window, WM_NCPAINT, 1);
   RectList outdated = std::exchange(window->outdated, {});
   bool mustErase = std::exchange(window->mustErase, false);
-  paint->rcPaint = Around(outdated);
+  paint->rcPaint = AroundAll(outdated);
   paint->hdc = NewContext(*window, false, &outdated);
   if (mustErase) paint->fErase = !Call(*window, WM_ERASEBKGND, reinterpret_cast<WPARAM>(paint->hdc));
   return paint->hdc;
@@ -172,12 +176,16 @@ BOOL InvalidateRect(HWND window, const RECT* rect, BOOL erase) {
 
 BOOL ValidateRect(HWND window, const RECT* rect) { return RedrawWindow(window, rect, nullptr, RDW_VALIDATE); }
 
-static void PaintNow(Window& window) {
+namespace {
+
+void PaintNow(Window& window) {
   if (window.isEnding || !ShowsItself(window)) return;
   if (!window.outdated.empty() || window.isFrameOutdated) Call(window, WM_PAINT);
   auto children = window.children;
   for (auto child = children.rbegin(); child != children.rend(); ++child) PaintNow(**child);
 }
+
+}  // namespace
 
 BOOL UpdateWindow(HWND handle) {
   auto window = FindWindowObject(handle);

@@ -6,7 +6,11 @@
 
 using namespace platform;
 
-static RECT Moved(const RECT& r, int x, int y) { return {r.left + x, r.top + y, r.right + x, r.bottom + y}; }
+namespace {
+
+RECT Moved(const RECT& r, int x, int y) { return {r.left + x, r.top + y, r.right + x, r.bottom + y}; }
+
+}  // namespace
 
 int ScrollWindowEx(HWND handle, int dx, int dy, const RECT* part, const RECT* limits, HRGN stale, RECT*,
                    UINT) {

@@ -6,23 +6,25 @@
 
 using namespace platform;
 
-static constexpr UINT kSamePlace = SWP_NOMOVE | SWP_NOSIZE, kQuietly = SWP_NOACTIVATE | SWP_NOZORDER;
+namespace {
 
-static void PutAt(HWND window, const RECT& place, UINT flags) {
+constexpr UINT kSamePlace = SWP_NOMOVE | SWP_NOSIZE, kQuietly = SWP_NOACTIVATE | SWP_NOZORDER;
+
+void PutAt(HWND window, const RECT& place, UINT flags) {
   SetWindowPos(window, nullptr, place.left, place.top, place.right - place.left, place.bottom - place.top,
                flags);
 }
 
-static RECT WorkArea() {
+RECT WorkArea() {
   RECT area;
   SystemParametersInfoW(SPI_GETWORKAREA, 0, &area, 0);
   return area;
 }
 
-static bool Minimizes(int how) { return how == SW_SHOWMINIMIZED || how == SW_MINIMIZE; }
+bool Minimizes(int how) { return how == SW_SHOWMINIMIZED || how == SW_MINIMIZE; }
 
 // Notes what a window of its own is now, and answers where it lies then.
-static RECT Rearrange(Window& window, int how) {
+RECT Rearrange(Window& window, int how) {
   DWORD& style = window.style;
   if (Minimizes(how)) {
     style |= WS_MINIMIZE;
@@ -37,6 +39,8 @@ static RECT Rearrange(Window& window, int how) {
   }
   return window.frame;
 }
+
+}  // namespace
 
 BOOL ShowWindow(HWND handle, int how) {
   auto window = FindWindowObject(handle);
@@ -75,8 +79,10 @@ BOOL GetWindowPlacement(HWND handle, WINDOWPLACEMENT* placement) {
   return TRUE;
 }
 
+namespace {
+
 // What was kept from another screen may lie outside this one.
-static RECT OntoScreen(const RECT& place) {
+RECT OntoScreen(const RECT& place) {
   RECT area = WorkArea();
   if (!IsEmpty(Common(place, area))) return place;
   int width = place.right - place.left, height = place.bottom - place.top;
@@ -84,6 +90,8 @@ static RECT OntoScreen(const RECT& place) {
   int y = std::max(area.top, std::min(place.top, area.bottom - height));
   return {x, y, x + width, y + height};
 }
+
+}  // namespace
 
 BOOL SetWindowPlacement(HWND handle, const WINDOWPLACEMENT* placement) {
   auto window = FindWindowObject(handle);

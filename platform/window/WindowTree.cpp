@@ -38,9 +38,11 @@ POINT Window::ClientOnScreen() const {
   return place;
 }
 
-static RECT Moved(const RECT& r, POINT by) {
-  return {r.left + by.x, r.top + by.y, r.right + by.x, r.bottom + by.y};
-}
+namespace {
+
+RECT Moved(const RECT& r, POINT by) { return {r.left + by.x, r.top + by.y, r.right + by.x, r.bottom + by.y}; }
+
+}  // namespace
 
 RECT Window::FrameOnScreen() const { return parent ? Moved(frame, parent->ClientOnScreen()) : frame; }
 
@@ -108,12 +110,16 @@ BOOL IsChild(HWND parent, HWND handle) {
   return window && above && window != above && window->IsUnder(above.get()) && above.get() != &Screen();
 }
 
-static void Collect(const Window& above, bool deep, std::vector<HWND>& found) {
+namespace {
+
+void Collect(const Window& above, bool deep, std::vector<HWND>& found) {
   for (const auto& child : above.children) {
     found.push_back(child->handle);
     if (deep) Collect(*child, true, found);
   }
 }
+
+}  // namespace
 
 BOOL EnumChildWindows(HWND parent, WNDENUMPROC function, LPARAM parameter) {
   auto above = parent ? FindWindowObject(parent) : nullptr;
@@ -154,8 +160,10 @@ int GetClassNameW(HWND handle, char16_t* name, int size) {
   return static_cast<int>(length);
 }
 
+namespace {
+
 // A value of the window by its published index, or null for the bytes that the class keeps.
-static LONG_PTR ReadValue(const Window& window, int index) {
+LONG_PTR ReadValue(const Window& window, int index) {
   switch (index) {
     case GWLP_WNDPROC: return reinterpret_cast<LONG_PTR>(window.procedure);
     case GWLP_HINSTANCE: return reinterpret_cast<LONG_PTR>(window.module);
@@ -172,6 +180,8 @@ static LONG_PTR ReadValue(const Window& window, int index) {
   std::memcpy(&value, window.classBytes.data() + index, sizeof(value));
   return value;
 }
+
+}  // namespace
 
 LONG_PTR GetWindowLongPtrW(HWND handle, int index) {
   auto window = FindWindowObject(handle);

@@ -71,9 +71,8 @@ std::u16string DescribeEffect(const EffectInfo& info, const std::u16string& prop
   xml += Property(u"Category", u"string", info.category);
   xml += Property(u"Description", u"string", info.description);
   xml += u"<Inputs>";
-  for (const char16_t* input : info.inputs) {
+  for (const char16_t* input : info.inputs)
     if (input) xml.append(u"<Input name='").append(input).append(u"'/>");
-  }
   return xml + u"</Inputs>" + properties + u"</Effect>";
 }
 

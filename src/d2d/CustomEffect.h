@@ -100,7 +100,7 @@ class SingleShaderEffect : public platform::ComObject<ID2D1EffectImpl, ID2D1Draw
   HRESULT SetDrawInfo(ID2D1DrawInfo* drawInfo) override;
 
  protected:
-  SingleShaderEffect(const EffectInfo& info, std::span<const BYTE> constants)
+  SingleShaderEffect(const EffectInfo& info, std::span<const uint8_t> constants)
       : m_info(info), m_constants(constants) {}
 
   // S_FALSE when there is no such file.
@@ -108,7 +108,7 @@ class SingleShaderEffect : public platform::ComObject<ID2D1EffectImpl, ID2D1Draw
 
  private:
   const EffectInfo& m_info;
-  std::span<const BYTE> m_constants;
+  std::span<const uint8_t> m_constants;
   platform::ComPtr<ID2D1DrawInfo> m_drawInfo;
   D2D1_RECT_L m_inputRect = {};
 };
@@ -136,7 +136,7 @@ class CustomEffect : public SingleShaderEffect {
 
  protected:
   CustomEffect()
-      : SingleShaderEffect(Effect::kInfo, {reinterpret_cast<const BYTE*>(&m_values), sizeof(Values)}) {}
+      : SingleShaderEffect(Effect::kInfo, {reinterpret_cast<const uint8_t*>(&m_values), sizeof(Values)}) {}
 
   // Hears of each value that is set, as it was given. An effect that wants to know has one of its own.
   template <class Value>
@@ -157,7 +157,7 @@ class CustomEffect : public SingleShaderEffect {
   }
 
   template <size_t kIndex>
-  static HRESULT SetProperty(IUnknown* object, const BYTE* data, uint32_t size) {
+  static HRESULT SetProperty(IUnknown* object, const uint8_t* data, uint32_t size) {
     constexpr auto& property = std::get<kIndex>(Effect::kProperties);
     auto& effect = static_cast<Effect&>(*static_cast<ID2D1EffectImpl*>(object));
     auto given = effect.m_values.*property.value;
@@ -171,7 +171,7 @@ class CustomEffect : public SingleShaderEffect {
   }
 
   template <size_t kIndex>
-  static HRESULT GetProperty(const IUnknown* object, BYTE* data, uint32_t size, uint32_t* actualSize) {
+  static HRESULT GetProperty(const IUnknown* object, uint8_t* data, uint32_t size, uint32_t* actualSize) {
     auto& effect = static_cast<const Effect&>(*static_cast<const ID2D1EffectImpl*>(object));
     auto& value = effect.m_values.*std::get<kIndex>(Effect::kProperties).value;
     if (actualSize) *actualSize = sizeof(value);

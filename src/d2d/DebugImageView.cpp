@@ -11,7 +11,11 @@
 #include "platform/gdi/Text.h"
 #include "platform/text/Format.h"
 
-static constexpr int kUsualCell = 200;
+namespace {
+
+constexpr int kUsualCell = 200;
+
+}  // namespace
 
 START_ORDER(kStartDebugImageView) CDebugImageView g_debugImageView(kUsualCell, kUsualCell);
 
@@ -29,8 +33,10 @@ CDebugImageView::~CDebugImageView() {
   ReleaseDC(nullptr, m_screen);
 }
 
+namespace {
+
 // As one that can be drawn; what shows through is red.
-static CDIBHandle MakeVisible(const CDIBHandle& image) {
+CDIBHandle MakeVisible(const CDIBHandle& image) {
   switch (image->GetPixelFormat()) {
     case kFormat64: return ConvertDIB64To24(image);
     case kFormatGrey8: return ConvertDIBToFormat(image, kFormat24);
@@ -39,6 +45,8 @@ static CDIBHandle MakeVisible(const CDIBHandle& image) {
     default: return MakeDIBContiguous(image);
   }
 }
+
+}  // namespace
 
 void CDebugImageView::DrawImage(const CDIBHandle& image, const std::u16string& caption, int top) {
   if (!image) return;

@@ -22,9 +22,8 @@ constexpr struct {
                 {kFormatGrey8, DXGI_FORMAT_A8_UNORM}};
 
 int GetPixelFormatForDXGI(DXGI_FORMAT format) {
-  for (auto& row : kFormats) {
+  for (auto& row : kFormats)
     if (row.format == format) return row.pixelFormat;
-  }
   return kFormatNone;
 }
 
@@ -46,8 +45,8 @@ CDIBHandle ConvertForUpload(const CDIBHandle& image, bool has16Bits, bool grey16
 }
 
 // The rows of a bitmap as an image's, with colours as they were before premultiplying.
-void CopyRow(const BYTE* from, CDIB& image, int y) {
-  BYTE* to = image.GetRow(y);
+void CopyRow(const uint8_t* from, CDIB& image, int y) {
+  uint8_t* to = image.GetRow(y);
   switch (image.GetBitCount()) {
     case 32: return UnpremultiplyRow(from, to, image.GetWidth());
     case 64:
@@ -60,9 +59,8 @@ void CopyRow(const BYTE* from, CDIB& image, int y) {
 }  // namespace
 
 DXGI_FORMAT GetDXGIFormatForPixelFormat(int format) {
-  for (auto& row : kFormats) {
+  for (auto& row : kFormats)
     if (row.pixelFormat == format) return row.format;
-  }
   return DXGI_FORMAT_UNKNOWN;
 }
 

@@ -110,9 +110,8 @@ std::shared_ptr<CDirect2DContextWrapper> CreateDirect2DDeviceContext(ComPtr<ID3D
   if (!kHere.Succeeded(d3dDevice->QueryInterface(ID3D11Device1::kIid, device.PutVoid())) ||
       !kHere.Succeeded(device->QueryInterface(IDXGIDevice::kIid, dxgiDevice.PutVoid())) ||
       !kHere.Succeeded(factory->factory->CreateDevice(dxgiDevice.Get(), d2dDevice.Put())) ||
-      !kHere.Succeeded(d2dDevice->CreateDeviceContext(D2D1_DEVICE_CONTEXT_OPTIONS_NONE, context.Put()))) {
+      !kHere.Succeeded(d2dDevice->CreateDeviceContext(D2D1_DEVICE_CONTEXT_OPTIONS_NONE, context.Put())))
     return {};
-  }
   context->SetUnitMode(D2D1_UNIT_MODE_PIXELS);
   if (verbose) PrintAdapter(*dxgiDevice.Get(), *context.Get());
   return MakeSharedDirect2DContextWrapper(context);

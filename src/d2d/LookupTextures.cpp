@@ -14,7 +14,7 @@ struct Kind {
 HRESULT CreateOrUpdate(ID2D1EffectContext* context, const Kind& kind, const uint32_t (&size)[2],
                        const void* data, ResourceTextureRef& texture, const D2DPlace& place) {
   const uint32_t stride = size[0] * kind.bytes, count = stride * size[1];
-  auto* bytes = static_cast<const BYTE*>(data);
+  auto* bytes = static_cast<const uint8_t*>(data);
   HRESULT result;
   if (texture) {
     constexpr uint32_t kFirst[] = {0, 0};
@@ -56,9 +56,8 @@ HRESULT CreateResourceTextureLUT2DFromFunction(ID2D1EffectContext* context, uint
   const float stepY = height > 1 ? 1.0f / static_cast<float>(height - 1) : 0;
   std::vector<float> values;
   values.reserve(size_t{width} * height);
-  for (uint32_t y = 0; y < height; ++y) {
+  for (uint32_t y = 0; y < height; ++y)
     for (uint32_t x = 0; x < width; ++x)
       values.push_back(function(static_cast<float>(x) * stepX, static_cast<float>(y) * stepY));
-  }
   return CreateOrUpdateResourceTextureLUT2D1(context, width, height, values.data(), texture);
 }

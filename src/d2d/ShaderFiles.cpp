@@ -5,11 +5,11 @@
 #include "platform/files/Files.h"
 #include "platform/modules/Modules.h"
 
-std::optional<std::vector<BYTE>> LoadEffectFromFile(const std::u16string& path) {
+std::optional<std::vector<uint8_t>> LoadEffectFromFile(const std::u16string& path) {
   HANDLE file = CreateFileW(path.c_str(), GENERIC_READ, FILE_SHARE_READ, nullptr, OPEN_EXISTING,
                             FILE_ATTRIBUTE_NORMAL, nullptr);
   if (file == INVALID_HANDLE_VALUE) return {};
-  std::optional<std::vector<BYTE>> bytes;
+  std::optional<std::vector<uint8_t>> bytes;
   if (LARGE_INTEGER size; !GetFileSizeEx(file, &size)) {
     DebugPrintf(u"    GetFileSize() FAILED in LoadEffectFromFile()\n");
   } else {

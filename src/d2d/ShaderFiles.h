@@ -9,7 +9,7 @@
 #include "platform/graphics/CustomEffects.h"
 
 // Nothing when the file can't be read to its end.
-std::optional<std::vector<BYTE>> LoadEffectFromFile(const std::u16string& path);
+std::optional<std::vector<uint8_t>> LoadEffectFromFile(const std::u16string& path);
 
 std::u16string GetShaderPath(const char16_t* file);
 

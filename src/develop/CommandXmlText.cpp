@@ -2,8 +2,12 @@
 
 #include "foundation/xml/XmlValues.h"
 
-static constexpr const char16_t* kWidthTag = u"<int id=\"CroppedRotatedWidth\">";
-static constexpr const char16_t* kHeightTag = u"<int id=\"CroppedRotatedHeight\">";
+namespace {
+
+constexpr const char16_t* kWidthTag = u"<int id=\"CroppedRotatedWidth\">";
+constexpr const char16_t* kHeightTag = u"<int id=\"CroppedRotatedHeight\">";
+
+}  // namespace
 
 bool CCommandXmlText::Find(std::u16string_view tag, std::u16string_view end, size_t& start,
                            size_t& length) const {

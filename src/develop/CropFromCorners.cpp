@@ -4,7 +4,11 @@
 
 #include "develop/OldSettings.h"
 
-static constexpr double kDegree = std::numbers::pi / 180;
+namespace {
+
+constexpr double kDegree = std::numbers::pi / 180;
+
+}  // namespace
 
 double GetSegmentAngle(DoublePoint p, DoublePoint q) {
   return std::asin((q.y - p.y) / std::hypot(q.x - p.x, q.y - p.y));
@@ -20,7 +24,9 @@ void GetRotatedBoundingSize(double& width, double& height, double degrees) {
   width = turnedWidth;
 }
 
-static void GetBounds(const CropCorners& corners, DoublePoint& leftTop, DoublePoint& rightBottom) {
+namespace {
+
+void GetBounds(const CropCorners& corners, DoublePoint& leftTop, DoublePoint& rightBottom) {
   auto [left, right] = std::ranges::minmax(corners, {}, &DoublePoint::x);
   auto [bottom, top] = std::ranges::minmax(corners, {}, &DoublePoint::y);
   leftTop = {left.x, 1 - top.y};
@@ -28,11 +34,10 @@ static void GetBounds(const CropCorners& corners, DoublePoint& leftTop, DoublePo
 }
 
 // By the lower of the two edges at the lowest corner.
-static double GetTurn(const CropCorners& corners) {
+double GetTurn(const CropCorners& corners) {
   int lowest = 1;
-  for (int corner : {2, 3, 0}) {
+  for (int corner : {2, 3, 0})
     if (corners[corner].y < corners[lowest].y) lowest = corner;
-  }
   const DoublePoint from = corners[lowest];
   const DoublePoint next = corners[(lowest + 1) % 4], previous = corners[(lowest + 3) % 4];
   double angle = GetSegmentAngle(from, previous), other = GetSegmentAngle(from, next);
@@ -40,6 +45,8 @@ static double GetTurn(const CropCorners& corners) {
   if (!(std::abs(other) >= std::abs(angle))) angle = other, to = next;  // also when it is none
   return to.x < from.x ? -angle : angle;
 }
+
+}  // namespace
 
 int CropFromCorners(const CropCorners& corners, double& angle, DoublePoint& leftTop,
                     DoublePoint& rightBottom) {

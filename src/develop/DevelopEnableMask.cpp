@@ -1,7 +1,11 @@
 #include "develop/DevelopEnableMask.h"
 
-static constexpr int kBits[] = {0,  1,  2,  3,  4,  7,  8,  9,  10, 11, 12, 14, 15, 16, 17, 18, 19, 20,
-                                24, 21, 22, 23, 25, 26, 27, 28, 29, 30, 31, 32, 33, 34, 35, 36, 37};
+namespace {
+
+constexpr int kBits[] = {0,  1,  2,  3,  4,  7,  8,  9,  10, 11, 12, 14, 15, 16, 17, 18, 19, 20,
+                         24, 21, 22, 23, 25, 26, 27, 28, 29, 30, 31, 32, 33, 34, 35, 36, 37};
+
+}  // namespace
 static_assert(std::size(kBits) == kDevelopFlagCount);
 
 uint64_t DevelopEnableMask::ToBits() const {

@@ -4,11 +4,15 @@
 
 #include "develop/DefaultRawSettings.h"
 
+namespace {
+
 using Group = LocalAdjustmentGroup DevelopSettings::*;
-static constexpr Group kTuningGroups[] = {&DevelopSettings::TuningBrushes, &DevelopSettings::TuningGradients,
-                                          &DevelopSettings::TuningRadialGradients};
-static constexpr Group kDetailGroups[] = {&DevelopSettings::DetailBrushes, &DevelopSettings::DetailGradients,
-                                          &DevelopSettings::DetailRadialGradients};
+constexpr Group kTuningGroups[] = {&DevelopSettings::TuningBrushes, &DevelopSettings::TuningGradients,
+                                   &DevelopSettings::TuningRadialGradients};
+constexpr Group kDetailGroups[] = {&DevelopSettings::DetailBrushes, &DevelopSettings::DetailGradients,
+                                   &DevelopSettings::DetailRadialGradients};
+
+}  // namespace
 
 void CDevelopParams::Reset(int applyRawDefaults) {
   CFilterParams::Reset();
@@ -27,8 +31,10 @@ void CDevelopParams::Reset(int applyRawDefaults) {
   }
 }
 
-static CDIBHandle& GetMask(const DevelopSettings& settings, const Group (&groups)[3], CDIBHandle& mask,
-                           const int (&wanted)[3], Bgr24* color8, Rgba64* color16) {
+namespace {
+
+CDIBHandle& GetMask(const DevelopSettings& settings, const Group (&groups)[3], CDIBHandle& mask,
+                    const int (&wanted)[3], Bgr24* color8, Rgba64* color16) {
   mask.Release();
   for (int i = 0; i < 3; ++i) {
     const LocalAdjustmentGroup& group = settings.*groups[i];
@@ -37,12 +43,15 @@ static CDIBHandle& GetMask(const DevelopSettings& settings, const Group (&groups
   }
   if (mask && color8 && color16) {
     int color = settings.TuningBrushes.MaskColor;  // also for the masks of detail
-    *color8 = {static_cast<BYTE>(color >> 16), static_cast<BYTE>(color >> 8), static_cast<BYTE>(color)};
-    auto high = [](BYTE level) { return static_cast<WORD>(level << 8); };
+    *color8 = {static_cast<uint8_t>(color >> 16), static_cast<uint8_t>(color >> 8),
+               static_cast<uint8_t>(color)};
+    auto high = [](uint8_t level) { return static_cast<WORD>(level << 8); };
     *color16 = {high(color8->red), high(color8->green), high(color8->blue), 0};
   }
   return mask;
 }
+
+}  // namespace
 
 CDIBHandle& CDevelopParams::GetTuningMask(CDIBHandle& mask, int brushes, int gradients, int radialGradients,
                                           Bgr24* color8, Rgba64* color16) const {
@@ -71,9 +80,8 @@ void CDevelopParams::CollectLocalAdjustmentGroups(GroupList* groups) {
 void CDevelopParams::ReleaseLocalAdjustmentMasks() {
   GroupList groups;
   CollectLocalAdjustmentGroups(&groups);
-  for (LocalAdjustmentGroup& group : groups) {
+  for (LocalAdjustmentGroup& group : groups)
     for (LocalAdjustment& entry : group.Entries) entry.Mask.Release();
-  }
 }
 
 int CDevelopParams::HasActiveTuningAdjustments() const {

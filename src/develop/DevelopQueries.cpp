@@ -5,19 +5,21 @@
 #include "develop/DevelopParams.h"
 #include "develop/DevelopRenderRequest.h"
 
+namespace {
+
 template <class Values>
-static bool HasNonZero(const Values& values) {
+bool HasNonZero(const Values& values) {
   return std::ranges::any_of(values, [](auto value) { return value != 0; });
 }
 
+}  // namespace
+
 int CDevelopParams::IsLightingActive() const {
   if (!Lighting.Active) return 0;
-  if (Lighting.Mode == 0) {
+  if (Lighting.Mode == 0)
     return Lighting.Simple.Shadows != 0 || Lighting.Simple.Midtones != 0 || Lighting.Simple.Highlights != 0;
-  }
-  if (Lighting.Mode == 1) {
+  if (Lighting.Mode == 1)
     return HasNonZero(Lighting.LightEQ.BrighteningEQPoints) || HasNonZero(Lighting.LightEQ.DarkeningEQPoints);
-  }
   return Lighting.Mode == 2;
 }
 
@@ -76,9 +78,10 @@ int CDevelopParams::IsDefringeActive() const {
 
 // Detail
 
+namespace {
+
 // The amount counts even while sharpening itself is off, if only local sharpening is on.
-static int IsSharpening(const CDevelopParams& params, const DevelopRenderRequest& request,
-                        LocalProperty property) {
+int IsSharpening(const CDevelopParams& params, const DevelopRenderRequest& request, LocalProperty property) {
   const LocalAdjustmentGroup* groups[] = {&params.DetailBrushes, &params.DetailGradients,
                                           &params.DetailRadialGradients};
   auto active = [](const LocalAdjustmentGroup* group) { return group->Active != 0; };
@@ -86,6 +89,8 @@ static int IsSharpening(const CDevelopParams& params, const DevelopRenderRequest
   auto changes = [&](const LocalAdjustmentGroup* group) { return group->HasActiveProperty(property) != 0; };
   return params.Sharpening.Amount || std::ranges::any_of(groups, changes) || request.forcedSharpening;
 }
+
+}  // namespace
 int CDevelopParams::IsSharpeningActive(const DevelopRenderRequest& request) const {
   return IsSharpening(*this, request, kLocalSharpening);
 }
@@ -142,11 +147,15 @@ int CDevelopParams::IsCrossProcessActive() const { return Style.Active && Style.
 int CDevelopParams::IsRedEyeActive() const { return RedEye.Active != 0; }
 int CDevelopParams::IsCloneHealActive() const { return CloneHeal.Active && !CloneHeal.Strokes.empty(); }
 
+namespace {
+
 // Whether each of the groups is the same in both records.
 template <class... Groups>
-static int AreEqual(const GlobalSettings& a, const GlobalSettings& b, Groups... groups) {
+int AreEqual(const GlobalSettings& a, const GlobalSettings& b, Groups... groups) {
   return ((a.*groups == b.*groups) && ...);
 }
+
+}  // namespace
 
 int IsToneEqual(const GlobalSettings& a, const GlobalSettings& b) {
   using S = GlobalSettings;

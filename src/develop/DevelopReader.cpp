@@ -154,11 +154,10 @@ class Reader {
     any |= Read(prefix + u"bIsAutoCorrectionEnabled", settings.bIsAutoCorrectionEnabled);
     if (any) Read(prefix + u"AutoLensCorrectionParams.", settings.AutoLensCorrectionParams);
     int unused;
-    if (Read(kCameraCurvesActive, unused) && settings.bActive) {
+    if (Read(kCameraCurvesActive, unused) && settings.bActive)
       settings.bLegacyScaleCalculation = 1;
-    } else {
+    else
       any |= Read(prefix + u"bLegacyScaleCalculation", settings.bLegacyScaleCalculation);
-    }
     return any;
   }
 
@@ -273,9 +272,8 @@ int ReadDevelopSettings(const std::u16string& text, CDevelopParams& params, Deve
   CCommandXMLParser document;
   if (!document.Parse(text) || !document.GetParameters()) return 0;
   int unused;
-  if (document.GetInt(u"ExposureCompensationAmount", unused)) {
+  if (document.GetInt(u"ExposureCompensationAmount", unused))
     return ReadOldestRawSettings(document, params, mask);
-  }
 
   mask.SetAll(0);
   Reader reader(document);

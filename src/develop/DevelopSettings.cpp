@@ -3,11 +3,15 @@
 #include <algorithm>
 #include <tuple>
 
+namespace {
+
 // Only the first `count` nodes are part of a curve.
-static bool AreClose(const std::array<double, 256>& a, const std::array<double, 256>& b, int count = 256) {
+bool AreClose(const std::array<double, 256>& a, const std::array<double, 256>& b, int count = 256) {
   auto close = [](double x, double y) { return Close(x) == Close(y); };
   return std::equal(a.begin(), a.begin() + std::clamp<int>(count, 0, a.size()), b.begin(), close);
 }
+
+}  // namespace
 
 bool WhiteBalanceSettings::operator==(const WhiteBalanceSettings& other) const {
   return Active == other.Active && Version == other.Version && AsShot == other.AsShot &&

@@ -40,9 +40,8 @@ class Writer {
   void Write(const std::u16string& prefix, const ToneCurveSettings& settings) {
     Write(prefix + u"Active", settings.Active);
     Write(prefix + u"Version", settings.Version);
-    if (prefix == u"BrightnessContrastCurves.") {
+    if (prefix == u"BrightnessContrastCurves.")
       Write(prefix + u"UseLegacyCameraCurve", settings.UseLegacyCameraCurve);
-    }
     AllCurveFields(settings.Curves, [&](const char16_t* channel, const auto& field, const CurveNodes& curve) {
       WriteField(prefix + channel + field.name, field, BareValue(curve.*field.value), curve);
     });
@@ -102,11 +101,10 @@ class Writer {
   template <class Field, class Value, class Settings>
   void WriteField(const std::u16string& id, const Field& field, const Value& value,
                   const Settings& settings) {
-    if constexpr (requires { field.count; }) {
+    if constexpr (requires { field.count; })
       WriteList(id, std::span(value).first(std::clamp<int>(settings.*field.count, 0, value.size())));
-    } else {
+    else
       Write(id, value);
-    }
   }
 
   void WriteStrokes(const std::u16string& countId, const std::u16string& prefix,

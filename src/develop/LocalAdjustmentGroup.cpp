@@ -64,9 +64,8 @@ bool LocalAdjustmentValues::Changes(int property) const {
   auto changes = [](double value) { return value < 0 || value > 0; };
   switch (property) {
     case kAnyLocalChange:
-      for (int one = kLocalExposure; one <= kLocalNoiseReduction; ++one) {
+      for (int one = kLocalExposure; one <= kLocalNoiseReduction; ++one)
         if (Changes(one)) return true;
-      }
       return false;
     case kLocalExposure: return changes(Exposure);
     case kLocalFillLight: return changes(FillLight);

@@ -111,11 +111,10 @@ void ReadCrop(CCommandXMLParser& document, GlobalSettings& settings) {
   crop.Active = 1;
 
   double proportion;
-  if (document.GetFloat(u"CroppingProportion", proportion)) {
+  if (document.GetFloat(u"CroppingProportion", proportion))
     ApproximateRational(proportion, 200, crop.ProportionNum, crop.ProportionDen);
-  } else {
+  else
     crop.ProportionNum = crop.ProportionDen = crop.ProportionConstrained = 0;
-  }
 }
 
 void ReadLighting(CCommandXMLParser& document, LightingSettings& lighting) {

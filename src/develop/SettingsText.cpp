@@ -56,8 +56,10 @@ int MergeRotationSettings(const CDevelopParams& added, CDevelopParams& target) {
   return 1;
 }
 
+namespace {
+
 // The record has no fields for the size of the developed picture.
-static void KeepCroppedSize(const std::u16string& settings, std::u16string& output, bool turned) {
+void KeepCroppedSize(const std::u16string& settings, std::u16string& output, bool turned) {
   int width, height;
   if (!CCommandXmlText(settings.c_str()).GetCroppedRotatedSize(width, height)) return;
   if (turned) std::swap(width, height);
@@ -65,6 +67,8 @@ static void KeepCroppedSize(const std::u16string& settings, std::u16string& outp
   text.SetCroppedRotatedSize(width, height);
   output = text.GetText();
 }
+
+}  // namespace
 
 int ApplyDevelopSettingsText(const std::u16string& settings, std::u16string& output,
                              const CDevelopParams& added) {
@@ -88,18 +92,22 @@ int IsKnownColorProfileName(const char16_t* name) {
   return std::ranges::count(kProfiles, std::u16string_view(name)) > 0;
 }
 
-static CDevelopParams ForProfile(const char16_t* profile) {
+namespace {
+
+CDevelopParams ForProfile(const char16_t* profile) {
   CDevelopParams params;
   params.ColorProfile.Active = 1;
   params.ColorProfile.ProfileName = profile;
   return params;
 }
 
-static void WriteColorProfile(const CDevelopParams& params, std::u16string& output) {
+void WriteColorProfile(const CDevelopParams& params, std::u16string& output) {
   DevelopEnableMask mask(0);
   mask[kColorProfileFlag] = 1;
   WriteDevelopSettings(params, mask, output);
 }
+
+}  // namespace
 
 void MakeColorProfileSettingsText(std::u16string& output, const char16_t* profile) {
   WriteColorProfile(ForProfile(profile), output);

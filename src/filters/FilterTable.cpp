@@ -82,8 +82,7 @@ constexpr FilterRow kFilters[] = {
 }  // namespace
 
 std::unique_ptr<CImageFilter> MakeFilter(int id) {
-  for (const FilterRow& row : kFilters) {
+  for (const FilterRow& row : kFilters)
     if (row.id == id) return row.make();
-  }
   return nullptr;
 }

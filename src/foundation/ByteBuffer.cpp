@@ -5,14 +5,16 @@
 #include <stdexcept>
 #include <string>
 
+namespace {
+
 // The bytes of a text with its zero.
 template <class Char>
-static size_t TextSize(const Char* text) {
+size_t TextSize(const Char* text) {
   return (std::char_traits<Char>::length(text) + 1) * sizeof(Char);
 }
 
 template <class Char>
-static size_t ListSize(const Char* list) {
+size_t ListSize(const Char* list) {
   const Char* text = list;
   while (*text) text += std::char_traits<Char>::length(text) + 1;
   return (text + 1 - list) * sizeof(Char);
@@ -20,7 +22,7 @@ static size_t ListSize(const Char* list) {
 
 // The same for bytes from outside: 0 when there is no end. Wide texts may stand at odd places.
 template <class Char>
-static size_t FindTextEnd(std::span<const uint8_t> bytes) {
+size_t FindTextEnd(std::span<const uint8_t> bytes) {
   for (size_t end = sizeof(Char); end <= bytes.size(); end += sizeof(Char)) {
     Char unit;
     std::memcpy(&unit, &bytes[end - sizeof unit], sizeof unit);
@@ -30,7 +32,7 @@ static size_t FindTextEnd(std::span<const uint8_t> bytes) {
 }
 
 template <class Char>
-static size_t FindListEnd(std::span<const uint8_t> bytes) {
+size_t FindListEnd(std::span<const uint8_t> bytes) {
   for (size_t end = 0;;) {
     size_t text = FindTextEnd<Char>(bytes.subspan(end));
     if (!text) return 0;
@@ -38,6 +40,8 @@ static size_t FindListEnd(std::span<const uint8_t> bytes) {
     if (text == sizeof(Char)) return end;
   }
 }
+
+}  // namespace
 
 bool CByteBuffer::Write(const void* data, size_t count) {
   auto bytes = static_cast<const uint8_t*>(data);

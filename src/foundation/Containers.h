@@ -58,11 +58,10 @@ class Table {
 
   // Texts are arrays.
   static void DeleteItem(T* item) {
-    if constexpr (std::is_same_v<T, char> || std::is_same_v<T, char16_t>) {
+    if constexpr (std::is_same_v<T, char> || std::is_same_v<T, char16_t>)
       delete[] item;
-    } else {
+    else
       delete item;
-    }
   }
 
   void DestroyItems() {

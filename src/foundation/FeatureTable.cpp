@@ -5,7 +5,7 @@
 namespace {
 
 struct Default {
-  BYTE index, value;
+  uint8_t index, value;
 };
 constexpr Default kDefaults[] = {{50, 0},  {55, 0},  {63, 0},  {87, 0},  {91, 0}, {93, 0},
                                  {94, 0},  {95, 1},  {96, 0},  {97, 0},  {98, 1}, {99, 1},
@@ -32,9 +32,9 @@ void CFeatureTable::ApplyDefaults() {
   for (Default d : kExtraDefaults) m_extraFlags[d.index] = d.value;
 }
 
-BYTE CFeatureTable::Flag(int index) const { return Holds(m_flags, index) ? m_flags[index] : 0; }
+uint8_t CFeatureTable::Flag(int index) const { return Holds(m_flags, index) ? m_flags[index] : 0; }
 
-BYTE CFeatureTable::ExtraFlag(int index) const {
+uint8_t CFeatureTable::ExtraFlag(int index) const {
   return Holds(m_extraFlags, index) ? m_extraFlags[index] : 0;
 }
 
@@ -44,6 +44,6 @@ int CFeatureTable::SetFlag(int index, int value) {
   return 1;
 }
 
-BYTE IsFeatureEnabled(int index) { return g_FeatureTable.Flag(index); }
-BYTE IsExtraFeatureEnabled(int index) { return g_FeatureTable.ExtraFlag(index); }
+uint8_t IsFeatureEnabled(int index) { return g_FeatureTable.Flag(index); }
+uint8_t IsExtraFeatureEnabled(int index) { return g_FeatureTable.ExtraFlag(index); }
 int SetFeatureEnabled(int index, int value) { return g_FeatureTable.SetFlag(index, value); }

@@ -19,17 +19,17 @@ class CFeatureTable {
   void ApplyDefaults();
 
   // An index outside the table reads as off and stores nothing.
-  BYTE Flag(int index) const;
-  BYTE ExtraFlag(int index) const;
+  uint8_t Flag(int index) const;
+  uint8_t ExtraFlag(int index) const;
   int SetFlag(int index, int value);
 
  private:
-  std::array<BYTE, 106> m_flags;
-  std::array<BYTE, 6> m_extraFlags;
+  std::array<uint8_t, 106> m_flags;
+  std::array<uint8_t, 6> m_extraFlags;
 };
 
 extern CFeatureTable g_FeatureTable;
 
-BYTE IsFeatureEnabled(int index);
-BYTE IsExtraFeatureEnabled(int index);
+uint8_t IsFeatureEnabled(int index);
+uint8_t IsExtraFeatureEnabled(int index);
 int SetFeatureEnabled(int index, int value);

@@ -24,11 +24,10 @@ inline constexpr int kFields = 0;
 // The number within a Real or Near, which is stored like any other.
 template <class T>
 auto& BareValue(T& value) {
-  if constexpr (requires { value.value; }) {
+  if constexpr (requires { value.value; })
     return value.value;
-  } else {
+  else
     return value;
-  }
 }
 
 // Calls use(field, value) for one field after the other, until it answers false.

@@ -68,17 +68,17 @@ BLEND_INLINE Wider<Channel> MixChannel(Wider<Channel> below, Wider<Channel> abov
 
 // Those that also look at how bright the pixel below is: `sum` of its `count` colours.
 template <BlendMode mode>
-inline BYTE MixByMean(BYTE below, BYTE above, int sum, int count) {
+inline uint8_t MixByMean(uint8_t below, uint8_t above, int sum, int count) {
   const int mean = sum / count;
   if constexpr (mode == BlendMode::LinearDodge) {
-    return static_cast<BYTE>(std::min(255, below + (above * mean >> 7)));
+    return static_cast<uint8_t>(std::min(255, below + (above * mean >> 7)));
   } else if constexpr (mode == BlendMode::LinearBurn) {
-    return static_cast<BYTE>(std::max(0, below - ((255 - above) * (255 - mean) >> 8)));
+    return static_cast<uint8_t>(std::max(0, below - ((255 - above) * (255 - mean) >> 8)));
   } else {
     const int burn = std::max(0, below - ((255 - mean) * (255 - above) >> 10));
     const int dodge = std::min(255, (below + (mean * above >> 7)) >> 1);
     const double share = above / 255.0;
-    return static_cast<BYTE>((1 - share) * burn + share * dodge);
+    return static_cast<uint8_t>((1 - share) * burn + share * dodge);
   }
 }
 template <BlendMode mode>

@@ -11,9 +11,9 @@ bool IsOpaque(const Channel* pixel) {
   return pixel[3] == kChannelFull<Channel>;
 }
 
-int RoundColor(BYTE, float color) { return static_cast<int>(std::nearbyint(std::min(255.0f, color))); }
+int RoundColor(uint8_t, float color) { return static_cast<int>(std::nearbyint(std::min(255.0f, color))); }
 int RoundColor(WORD, float color) { return static_cast<int>(std::min(65535.0f, color + 0.5f)); }
-int RoundColorUp(BYTE, float color) { return static_cast<int>(std::min(255.0f, color + 0.5f)); }
+int RoundColorUp(uint8_t, float color) { return static_cast<int>(std::min(255.0f, color + 0.5f)); }
 
 // Premultiplied, mixed and divided by the new alpha again.
 template <class Channel, class Round>
@@ -53,21 +53,21 @@ void BlendNormal(Channel* to, const Channel* from, int opacity, int channels, Al
 
 }  // namespace
 
-void BlendPixel8(BYTE* to, const BYTE* from, int opacity, BlendMode mode, int channels,
+void BlendPixel8(uint8_t* to, const uint8_t* from, int opacity, BlendMode mode, int channels,
                  const int32_t* modeWeight) {
   BlendBy(to, from, opacity, mode, channels, modeWeight, std::rand);
 }
 void BlendPixel16(WORD* to, const WORD* from, int opacity, BlendMode mode, int channels) {
   BlendBy(to, from, opacity, mode, channels, nullptr, std::rand);
 }
-void BlendGrey8(BYTE* to, const BYTE* from, int opacity, BlendMode mode, const int32_t* modeWeight) {
+void BlendGrey8(uint8_t* to, const uint8_t* from, int opacity, BlendMode mode, const int32_t* modeWeight) {
   BlendBy(to, from, opacity, mode, 1, modeWeight, std::rand);
 }
 void BlendGrey16(WORD* to, const WORD* from, int opacity, BlendMode mode) {
   BlendBy(to, from, opacity, mode, 1, nullptr, std::rand);
 }
 
-void BlendPixelAlpha8(BYTE* to, const BYTE* from, int opacity, BlendMode mode, int channels,
+void BlendPixelAlpha8(uint8_t* to, const uint8_t* from, int opacity, BlendMode mode, int channels,
                       AlphaHandling alpha, const int32_t* modeWeight) {
   BlendByAlpha(to, from, opacity, mode, channels, alpha, modeWeight, std::rand);
 }
@@ -76,20 +76,22 @@ void BlendPixelAlpha16(WORD* to, const WORD* from, int opacity, BlendMode mode, 
   BlendByAlpha(to, from, opacity, mode, channels, alpha, nullptr, std::rand);
 }
 
-void BlendNormalPixel8(BYTE* to, const BYTE* from, int opacity, int channels, AlphaHandling alpha) {
-  BlendNormal(to, from, opacity, channels, alpha, [](BYTE c, float color) { return RoundColor(c, color); });
+void BlendNormalPixel8(uint8_t* to, const uint8_t* from, int opacity, int channels, AlphaHandling alpha) {
+  BlendNormal(to, from, opacity, channels, alpha,
+              [](uint8_t c, float color) { return RoundColor(c, color); });
 }
 void BlendNormalPixel16(WORD* to, const WORD* from, int opacity, int channels, AlphaHandling alpha) {
   BlendNormal(to, from, opacity, channels, alpha, [](WORD c, float color) { return RoundColor(c, color); });
 }
-void BlendNormalPixelTo8(BYTE* to, const BYTE* top, const BYTE* base, int opacity, AlphaHandling alpha) {
-  BYTE pixel[4];
+void BlendNormalPixelTo8(uint8_t* to, const uint8_t* top, const uint8_t* base, int opacity,
+                         AlphaHandling alpha) {
+  uint8_t pixel[4];
   std::copy_n(base, 4, pixel);
   BlendNormal(pixel, top, opacity, 4, alpha, RoundColorUp);
   std::copy_n(pixel, 4, to);
 }
 
-void BlendPixelRGB8(BYTE* to, const BYTE* from, int opacity, BlendMode mode) {
+void BlendPixelRGB8(uint8_t* to, const uint8_t* from, int opacity, BlendMode mode) {
   BlendPixel8(to, from, opacity, mode, 3);
 }
 void BlendPixelRGBA16(WORD* to, const WORD* from, int opacity, BlendMode mode, AlphaHandling alpha) {

@@ -36,24 +36,26 @@ enum class AlphaHandling : uint32_t {
 };
 
 // Pixels of 3 or 4 channels, which all blend alike.
-void BlendPixel8(BYTE* to, const BYTE* from, int opacity, BlendMode mode, int channels,
+void BlendPixel8(uint8_t* to, const uint8_t* from, int opacity, BlendMode mode, int channels,
                  const int32_t* modeWeight = nullptr);
 void BlendPixel16(WORD* to, const WORD* from, int opacity, BlendMode mode, int channels);
-void BlendGrey8(BYTE* to, const BYTE* from, int opacity, BlendMode mode, const int32_t* modeWeight = nullptr);
+void BlendGrey8(uint8_t* to, const uint8_t* from, int opacity, BlendMode mode,
+                const int32_t* modeWeight = nullptr);
 void BlendGrey16(WORD* to, const WORD* from, int opacity, BlendMode mode);
 
 // Pixels of 1, 3 or 4 channels.
-void BlendPixelAlpha8(BYTE* to, const BYTE* from, int opacity, BlendMode mode, int channels,
+void BlendPixelAlpha8(uint8_t* to, const uint8_t* from, int opacity, BlendMode mode, int channels,
                       AlphaHandling alpha, const int32_t* modeWeight = nullptr);
 void BlendPixelAlpha16(WORD* to, const WORD* from, int opacity, BlendMode mode, int channels,
                        AlphaHandling alpha);
 
 // Mode Normal, whose SourceOver keeps the colours of translucent pixels exact.
-void BlendNormalPixel8(BYTE* to, const BYTE* from, int opacity, int channels, AlphaHandling alpha);
+void BlendNormalPixel8(uint8_t* to, const uint8_t* from, int opacity, int channels, AlphaHandling alpha);
 void BlendNormalPixel16(WORD* to, const WORD* from, int opacity, int channels, AlphaHandling alpha);
 // The same of two pixels that stay as they are, with 4 channels.
-void BlendNormalPixelTo8(BYTE* to, const BYTE* top, const BYTE* base, int opacity, AlphaHandling alpha);
+void BlendNormalPixelTo8(uint8_t* to, const uint8_t* top, const uint8_t* base, int opacity,
+                         AlphaHandling alpha);
 
 // For filters that blend single pixels: 3 bytes, and 4 words.
-void BlendPixelRGB8(BYTE* to, const BYTE* from, int opacity, BlendMode mode);
+void BlendPixelRGB8(uint8_t* to, const uint8_t* from, int opacity, BlendMode mode);
 void BlendPixelRGBA16(WORD* to, const WORD* from, int opacity, BlendMode mode, AlphaHandling alpha);

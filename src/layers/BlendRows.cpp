@@ -3,17 +3,21 @@
 #include "imaging/core/Wide.h"
 #include "layers/BlendFormulas.h"
 
+namespace {
+
 // So much of a row at a time stays in the processor's nearest memory.
-static constexpr int kPiece = 1024;
+constexpr int kPiece = 1024;
+
+}  // namespace
 
 // One value for each channel instead of one for each pixel: after that all bytes are alike.
-WIDE void SpreadOpacities(const BYTE* from, uint32_t* to, int count, uint32_t channels) {
+WIDE void SpreadOpacities(const uint8_t* from, uint32_t* to, int count, uint32_t channels) {
   for (int x = 0; x < count; ++x) to[x] = from[x] * channels;
 }
 WIDE void SpreadOpacities(const WORD* from, uint64_t* to, int count, uint64_t channels) {
   for (int x = 0; x < count; ++x) to[x] = from[x] * channels;
 }
-WIDE void SpreadOpacities(const BYTE* from, BYTE* to, int count) {
+WIDE void SpreadOpacities(const uint8_t* from, uint8_t* to, int count) {
   for (int x = 0; x < count; ++x) to[3 * x] = to[3 * x + 1] = to[3 * x + 2] = from[x];
 }
 
@@ -47,7 +51,7 @@ BLEND_INLINE void BlendEach(Channel* to, const Channel* from, const Channel* opa
     default: return BlendEach<BlendMode::Normal>(to, from, opacities, count, fullWeight);
   }
 }
-WIDE void BlendBytes(BYTE* to, const BYTE* from, const BYTE* opacities, int count, BlendMode mode,
+WIDE void BlendBytes(uint8_t* to, const uint8_t* from, const uint8_t* opacities, int count, BlendMode mode,
                      int fullWeight) {
   BlendEach(to, from, opacities, count, mode, fullWeight);
 }
@@ -58,7 +62,8 @@ WIDE void BlendWords(WORD* to, const WORD* from, const WORD* opacities, int coun
 
 namespace {
 
-void BlendAll(BYTE* to, const BYTE* from, const BYTE* opacities, int count, BlendMode mode, int fullWeight) {
+void BlendAll(uint8_t* to, const uint8_t* from, const uint8_t* opacities, int count, BlendMode mode,
+              int fullWeight) {
   BlendBytes(to, from, opacities, count, mode, fullWeight);
 }
 void BlendAll(WORD* to, const WORD* from, const WORD* opacities, int count, BlendMode mode, int fullWeight) {
@@ -110,7 +115,7 @@ void BlendPiece(Pixel* to, const Pixel* from, const Channel* opacities, int coun
   } else if constexpr (channels == 1) {
     BlendAll(below, above, opacities, count, how.mode, fullWeight);
   } else if constexpr (channels == 3) {
-    BYTE spread[3 * kPiece];
+    uint8_t spread[3 * kPiece];
     SpreadOpacities(opacities, spread, count);
     BlendAll(below, above, spread, 3 * count, how.mode, fullWeight);
   } else {
@@ -136,15 +141,15 @@ void BlendPieces(Pixel* to, const Pixel* from, const typename Pixel::Channel* op
 
 }  // namespace
 
-void BlendRow(Grey8* to, const Grey8* from, const BYTE* opacities, int count, const RowBlend& how,
+void BlendRow(Grey8* to, const Grey8* from, const uint8_t* opacities, int count, const RowBlend& how,
               RandomSequence& random) {
   BlendPieces(to, from, opacities, count, how, random);
 }
-void BlendRow(Bgr24* to, const Bgr24* from, const BYTE* opacities, int count, const RowBlend& how,
+void BlendRow(Bgr24* to, const Bgr24* from, const uint8_t* opacities, int count, const RowBlend& how,
               RandomSequence& random) {
   BlendPieces(to, from, opacities, count, how, random);
 }
-void BlendRow(Bgra32* to, const Bgra32* from, const BYTE* opacities, int count, const RowBlend& how,
+void BlendRow(Bgra32* to, const Bgra32* from, const uint8_t* opacities, int count, const RowBlend& how,
               RandomSequence& random) {
   BlendPieces(to, from, opacities, count, how, random);
 }
@@ -157,10 +162,10 @@ void BlendRow(Rgba64* to, const Rgba64* from, const WORD* opacities, int count, 
   BlendPieces(to, from, opacities, count, how, random);
 }
 
-WIDE void MixGreyRow(BYTE* to, const BYTE* from, const BYTE* mask, int count) {
+WIDE void MixGreyRow(uint8_t* to, const uint8_t* from, const uint8_t* mask, int count) {
   for (int x = 0; x < count; ++x) {
     const uint16_t sum = static_cast<uint16_t>(to[x] * (255 - mask[x]) + from[x] * mask[x] + 127);
-    to[x] = static_cast<BYTE>(DivideByFull<BYTE>(sum));
+    to[x] = static_cast<uint8_t>(DivideByFull<uint8_t>(sum));
   }
 }
 void MixGreyRow(WORD* to, const WORD* from, const WORD* mask, int count) {

@@ -13,11 +13,11 @@ struct RowBlend {
 
 // The same as BlendNormalPixel8 and BlendPixelAlpha8, or their likes for 16 bits, for each of `count` pixels.
 // Dissolve draws from the sequence.
-void BlendRow(Grey8* to, const Grey8* from, const BYTE* opacities, int count, const RowBlend& how,
+void BlendRow(Grey8* to, const Grey8* from, const uint8_t* opacities, int count, const RowBlend& how,
               RandomSequence& random);
-void BlendRow(Bgr24* to, const Bgr24* from, const BYTE* opacities, int count, const RowBlend& how,
+void BlendRow(Bgr24* to, const Bgr24* from, const uint8_t* opacities, int count, const RowBlend& how,
               RandomSequence& random);
-void BlendRow(Bgra32* to, const Bgra32* from, const BYTE* opacities, int count, const RowBlend& how,
+void BlendRow(Bgra32* to, const Bgra32* from, const uint8_t* opacities, int count, const RowBlend& how,
               RandomSequence& random);
 void BlendRow(Grey16* to, const Grey16* from, const WORD* opacities, int count, const RowBlend& how,
               RandomSequence& random);
@@ -25,6 +25,6 @@ void BlendRow(Rgba64* to, const Rgba64* from, const WORD* opacities, int count, 
               RandomSequence& random);
 
 // Greys through a mask, rounded to the nearest.
-void MixGreyRow(BYTE* to, const BYTE* from, const BYTE* mask, int count);
+void MixGreyRow(uint8_t* to, const uint8_t* from, const uint8_t* mask, int count);
 // The same with 16 bits, cut off: a full mask leaves a trace.
 void MixGreyRow(WORD* to, const WORD* from, const WORD* mask, int count);

@@ -82,16 +82,16 @@ struct Composite {
 // Indices of 1 and 4 bits are taken or left.
 void Composite::CopyIndices(int row) const {
   const int bits = to.GetBitCount(), perByte = 8 / bits, all = (1 << bits) - 1;
-  const BYTE* read = from.GetRow(SourceRow(row));
-  const BYTE* shows = fromMask ? fromMask->GetRow(SourceRow(row)) : nullptr;
-  const BYTE* takes = toMask ? toMask->GetRow(row) : nullptr;
-  BYTE* write = to.GetRow(row);
+  const uint8_t* read = from.GetRow(SourceRow(row));
+  const uint8_t* shows = fromMask ? fromMask->GetRow(SourceRow(row)) : nullptr;
+  const uint8_t* takes = toMask ? toMask->GetRow(row) : nullptr;
+  uint8_t* write = to.GetRow(row);
   for (int i = 0; i < area.width; ++i) {
     const int x = area.left + i, source = SourceColumn() + i;
     if ((shows && !shows[source]) || (takes && !takes[x])) continue;
     const int index = read[source / perByte] >> (perByte - 1 - source % perByte) * bits & all;
     const int shift = (perByte - 1 - x % perByte) * bits;
-    write[x / perByte] = static_cast<BYTE>((write[x / perByte] & ~(all << shift)) | index << shift);
+    write[x / perByte] = static_cast<uint8_t>((write[x / perByte] & ~(all << shift)) | index << shift);
   }
 }
 
@@ -103,8 +103,8 @@ void LayRowOver(Bgra32* to, const Bgra32* from, int count) {
       continue;
     }
     const float above = from[x].alpha / 255.0f;
-    auto mix = [=](BYTE below, BYTE color) {
-      return static_cast<BYTE>(std::min(255.0f, color * above + below * (1 - above)));
+    auto mix = [=](uint8_t below, uint8_t color) {
+      return static_cast<uint8_t>(std::min(255.0f, color * above + below * (1 - above)));
     };
     to[x] = {mix(to[x].blue, from[x].blue), mix(to[x].green, from[x].green), mix(to[x].red, from[x].red),
              255};
@@ -155,12 +155,11 @@ void Composite::BlendPixels(int row) const {
 bool Composite::MixesIndices() const {
   if (how.mode == BlendMode::Dissolve) return false;
   if (!IsPlain()) return true;
-  auto isPartial = [](BYTE value) { return value != 0 && value != 255; };
+  auto isPartial = [](uint8_t value) { return value != 0 && value != 255; };
   for (int row = area.first; row < area.first + area.height; ++row) {
     for (auto [mask, y, x] :
-         {std::tuple(toMask, row, area.left), std::tuple(fromMask, SourceRow(row), SourceColumn())}) {
+         {std::tuple(toMask, row, area.left), std::tuple(fromMask, SourceRow(row), SourceColumn())})
       if (mask && std::any_of(mask->GetRow(y) + x, mask->GetRow(y) + x + area.width, isPartial)) return true;
-    }
   }
   return false;
 }
@@ -196,11 +195,11 @@ bool Composite::Run(const Progress& progress) const {
 
 // Gives greys that have changed the entries of the destination's table.
 void StoreLevels(const CDIB& levels, const CDIB& destination, const Meeting& area) {
-  const std::array<BYTE, 256> entries = MatchEntries(levels, destination);
+  const std::array<uint8_t, 256> entries = MatchEntries(levels, destination);
   const RGBQUAD* table = destination.GetPalette();
   for (int row = area.first; row < area.first + area.height; ++row) {
-    const BYTE* read = levels.GetRow(row) + area.left;
-    BYTE* write = destination.GetRow(row) + area.left;
+    const uint8_t* read = levels.GetRow(row) + area.left;
+    uint8_t* write = destination.GetRow(row) + area.left;
     for (int x = 0; x < area.width; ++x)
       if (table[write[x]].rgbRed != read[x]) write[x] = entries[read[x]];
   }

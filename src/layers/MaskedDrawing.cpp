@@ -14,27 +14,27 @@ namespace {
 
 bool IsMask(const CDIBHandle& mask) { return mask && mask->GetPixelFormat() == kFormatGrey8; }
 
-int ScaleMask(BYTE mask, const CompositeParams& params, double scale = 1) {
+int ScaleMask(uint8_t mask, const CompositeParams& params, double scale = 1) {
   return static_cast<int>(std::lrint(mask * std::min(params.opacity, 100u) * 0.01 * scale));
 }
 
 // One pixel through the mask's value, and with the opacity. Greys of 8 and 16 bits have the mask's alone.
-void BlendThrough(Grey8& to, Grey8 from, BYTE mask, const CompositeParams& params) {
+void BlendThrough(Grey8& to, Grey8 from, uint8_t mask, const CompositeParams& params) {
   BlendGrey8(&to.grey, &from.grey, mask, params.blendMode, params.modeWeight);
 }
-void BlendThrough(Grey16& to, Grey16 from, BYTE mask, const CompositeParams& params) {
+void BlendThrough(Grey16& to, Grey16 from, uint8_t mask, const CompositeParams& params) {
   BlendGrey16(&to.grey, &from.grey, mask * 256, params.blendMode);
 }
-void BlendThrough(Bgr24& to, Bgr24 from, BYTE mask, const CompositeParams& params) {
+void BlendThrough(Bgr24& to, Bgr24 from, uint8_t mask, const CompositeParams& params) {
   BlendPixel8(&to.blue, &from.blue, ScaleMask(mask, params), params.blendMode, 3, params.modeWeight);
 }
-void BlendThrough(Bgra32& to, Bgra32 from, BYTE mask, const CompositeParams& params) {
+void BlendThrough(Bgra32& to, Bgra32 from, uint8_t mask, const CompositeParams& params) {
   if (params.blendMode == BlendMode::Normal && params.opacity >= 100)
     return BlendNormalPixelTo8(&to.blue, &from.blue, &to.blue, mask, params.alphaHandling);
   BlendPixelAlpha8(&to.blue, &from.blue, ScaleMask(mask, params), params.blendMode, 4, params.alphaHandling,
                    params.modeWeight);
 }
-void BlendThrough(Rgba64& to, Rgba64 from, BYTE mask, const CompositeParams& params) {
+void BlendThrough(Rgba64& to, Rgba64 from, uint8_t mask, const CompositeParams& params) {
   BlendPixelRGBA16(&to.red, &from.red, ScaleMask(mask, params, 256), params.blendMode, params.alphaHandling);
 }
 
@@ -44,8 +44,8 @@ Pixel ReadAs(const Pixel& pixel) {
 }
 template <class Pixel>
 Bgr24 ReadAs(const Rgba64& pixel) requires std::is_same_v<Pixel, Bgr24> {
-  return {static_cast<BYTE>(pixel.blue >> 8), static_cast<BYTE>(pixel.green >> 8),
-          static_cast<BYTE>(pixel.red >> 8)};
+  return {static_cast<uint8_t>(pixel.blue >> 8), static_cast<uint8_t>(pixel.green >> 8),
+          static_cast<uint8_t>(pixel.red >> 8)};
 }
 
 // The part of the output that is drawn, counted from the top; none when an image ends before it does.
@@ -74,7 +74,7 @@ bool Draw(const CDIB& output, const CDIB& base, const CDIB& mask, RECT area, con
     const int y = area.top + row;
     auto* write = PixelRow<Pixel>(output, output.GetHeight() - 1 - y);
     const auto* read = PixelRow<Base>(base, base.GetHeight() - 1 - y);
-    const BYTE* through = mask.GetRow(mask.GetHeight() - 1 - y);
+    const uint8_t* through = mask.GetRow(mask.GetHeight() - 1 - y);
     for (int x = area.left; x < area.right; ++x) {
       Pixel pixel = ReadAs<Pixel>(read[x]);
       BlendThrough(pixel, topAt(x, y), through[x], params);
@@ -114,7 +114,7 @@ int FillColourThroughMask(const CDIBHandle& output, const CDIBHandle& base, COLO
   if (!output || !base || !IsMask(mask)) return 0;
   const std::optional<RECT> area = FindArea(*output, {base.Get(), mask.Get()}, params.clip);
   if (!area) return 0;
-  const BYTE red = GetRValue(color), green = GetGValue(color), blue = GetBValue(color);
+  const uint8_t red = GetRValue(color), green = GetGValue(color), blue = GetBValue(color);
   auto fill = [&](const auto& pixel) {
     DrawOn<std::remove_cvref_t<decltype(pixel)>>(*output, *base, *mask, *area, params,
                                                  [=](int, int) { return pixel; });
@@ -151,12 +151,12 @@ void CompositeThroughMaskAt(CDIBHandle& destination, const CDIBHandle& source, c
   const int channels = mixed->GetBytesPerPixel();
   for (int y = area.top; y < area.bottom; ++y) {
     const int row = height - 1 - y;
-    const BYTE* through = mask->GetRow(mask->GetHeight() - 1 - static_cast<int>(int64_t{y} - params.y));
-    const BYTE* takes = destinationMask ? destinationMask->GetRow(row) : nullptr;
+    const uint8_t* through = mask->GetRow(mask->GetHeight() - 1 - static_cast<int>(int64_t{y} - params.y));
+    const uint8_t* takes = destinationMask ? destinationMask->GetRow(row) : nullptr;
     for (int x = area.left; x < area.right; ++x) {
-      BYTE* to = mixed->GetRow(row) + ptrdiff_t{x} * channels;
-      const BYTE* from = top->GetRow(row) + ptrdiff_t{x} * channels;
-      const BYTE value = through[int64_t{x} - params.x];
+      uint8_t* to = mixed->GetRow(row) + ptrdiff_t{x} * channels;
+      const uint8_t* from = top->GetRow(row) + ptrdiff_t{x} * channels;
+      const uint8_t value = through[int64_t{x} - params.x];
       if (isPlain) {
         BlendNormalPixel8(to, from, value, channels, params.alphaHandling);
       } else {

@@ -11,7 +11,7 @@ BLEND_INLINE void Scale(const Channel* from, Channel* to, int count, int opacity
     to[x] = static_cast<Channel>(DivideByFull<Channel>(product));
   }
 }
-WIDE void ScaleMask(const BYTE* from, BYTE* to, int count, int opacity, bool rounds) {
+WIDE void ScaleMask(const uint8_t* from, uint8_t* to, int count, int opacity, bool rounds) {
   Scale(from, to, count, opacity, rounds ? 127 : 0);
 }
 WIDE void ScaleMask(const WORD* from, WORD* to, int count, int opacity, bool rounds) {
@@ -19,13 +19,12 @@ WIDE void ScaleMask(const WORD* from, WORD* to, int count, int opacity, bool rou
 }
 
 // Two full masks let one less than all through, except that greys of 8 bits are exact.
-WIDE void JoinMasks(const BYTE* a, const BYTE* b, BYTE* to, int count, bool isGrey) {
-  if (isGrey) {
+WIDE void JoinMasks(const uint8_t* a, const uint8_t* b, uint8_t* to, int count, bool isGrey) {
+  if (isGrey)
     for (int x = 0; x < count; ++x)
-      to[x] = static_cast<BYTE>(DivideByFull<BYTE>(static_cast<uint16_t>(a[x] * b[x] + 127)));
-  } else {
-    for (int x = 0; x < count; ++x) to[x] = static_cast<BYTE>(a[x] * b[x] >> 8);
-  }
+      to[x] = static_cast<uint8_t>(DivideByFull<uint8_t>(static_cast<uint16_t>(a[x] * b[x] + 127)));
+  else
+    for (int x = 0; x < count; ++x) to[x] = static_cast<uint8_t>(a[x] * b[x] >> 8);
 }
 WIDE void JoinMasks(const WORD* a, const WORD* b, WORD* to, int count, bool) {
   for (int x = 0; x < count; ++x) to[x] = static_cast<WORD>(uint32_t{a[x]} * b[x] >> 16);
@@ -48,5 +47,5 @@ const Channel* RowOpacity<Channel>::Find(int start, int count, Channel* buffer) 
   return buffer;
 }
 
-template struct RowOpacity<BYTE>;
+template struct RowOpacity<uint8_t>;
 template struct RowOpacity<WORD>;

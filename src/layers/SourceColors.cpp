@@ -6,7 +6,9 @@
 #include "imaging/core/ConvertDIB.h"
 #include "imaging/core/ParallelRows.h"
 
-static bool HasColorsOf(const CDIB& image, const CDIB& other) {
+namespace {
+
+bool HasColorsOf(const CDIB& image, const CDIB& other) {
   return image.GetBitCount() == other.GetBitCount() && image.GetNumColors() <= other.GetNumColors() &&
          std::equal(image.GetPalette(), image.GetPalette() + image.GetNumColors(), other.GetPalette(),
                     [](const RGBQUAD& a, const RGBQUAD& b) {
@@ -14,8 +16,10 @@ static bool HasColorsOf(const CDIB& image, const CDIB& other) {
                     });
 }
 
-std::array<BYTE, 256> MatchEntries(const CDIB& from, const CDIB& to) {
-  std::array<BYTE, 256> entries = {};
+}  // namespace
+
+std::array<uint8_t, 256> MatchEntries(const CDIB& from, const CDIB& to) {
+  std::array<uint8_t, 256> entries = {};
   for (int i = 0; i < from.GetNumColors(); ++i) {
     const RGBQUAD wanted = from.GetPalette()[i];
     int nearest = INT_MAX;
@@ -25,18 +29,22 @@ std::array<BYTE, 256> MatchEntries(const CDIB& from, const CDIB& to) {
                 red = color.rgbRed - wanted.rgbRed, distance = blue * blue + green * green + red * red;
       if (distance >= nearest) continue;
       nearest = distance;
-      entries[i] = static_cast<BYTE>(j);
+      entries[i] = static_cast<uint8_t>(j);
     }
   }
   return entries;
 }
 
-static CDIBHandle NewLike(const CDIB& target, SIZE size) {
+namespace {
+
+CDIBHandle NewLike(const CDIB& target, SIZE size) {
   DIBShape shape = target.GetShape();
   shape.width = size.cx;
   shape.height = size.cy;
   return NewDIB(shape);
 }
+
+}  // namespace
 
 CDIBHandle ConvertToMatch(const CDIBHandle& source, const CDIBHandle& target, const Progress& progress) {
   if (!source || !target) return {};
@@ -59,18 +67,17 @@ CDIBHandle ConvertToMatch(const CDIBHandle& source, const CDIBHandle& target, co
   if (!converted || HasColorsOf(*converted, *target)) return converted;
 
   // Greys come as plain levels. Whole bytes are exchanged, of 1, 2 or 8 pixels.
-  const std::array<BYTE, 256> entries = MatchEntries(*converted, *target);
-  std::array<BYTE, 256> bytes = {};
-  for (int byte = 0; byte < 256; ++byte) {
+  const std::array<uint8_t, 256> entries = MatchEntries(*converted, *target);
+  std::array<uint8_t, 256> bytes = {};
+  for (int byte = 0; byte < 256; ++byte)
     for (int shift = 0; shift < 8; shift += bits)
-      bytes[byte] |= static_cast<BYTE>(entries[byte >> shift & ((1 << bits) - 1)] << shift);
-  }
+      bytes[byte] |= static_cast<uint8_t>(entries[byte >> shift & ((1 << bits) - 1)] << shift);
   CDIBHandle matched = NewLike(*target, converted->GetSize());
   if (!matched) return {};
   ParallelRows(LoopOver(*matched), [&](int y, int) {
-    const BYTE* row = converted->GetRow(y);
+    const uint8_t* row = converted->GetRow(y);
     std::transform(row, row + RowBytes(matched->GetWidth(), bits), matched->GetRow(y),
-                   [&](BYTE byte) { return bytes[byte]; });
+                   [&](uint8_t byte) { return bytes[byte]; });
   });
   return matched;
 }

@@ -7,7 +7,7 @@
 #include "imaging/core/Progress.h"
 
 // For each index of one picture the entry of the other that looks most like it.
-std::array<BYTE, 256> MatchEntries(const CDIB& from, const CDIB& to);
+std::array<uint8_t, 256> MatchEntries(const CDIB& from, const CDIB& to);
 
 // The source in the target's format, and with the colours of its table: the source itself when it is so
 // already. Empty when there is no way, no memory, or the callback stopped it.

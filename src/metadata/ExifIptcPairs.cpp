@@ -33,11 +33,10 @@ SYSTEMTIME Combine(const SYSTEMTIME& date, const SYSTEMTIME& time) {
 }
 
 void Store(const IptcMetadataItem& value, IptcMetadataItem*& item) {
-  if (item) {
+  if (item)
     *item = value;
-  } else {
+  else
     item = new IptcMetadataItem(value);
-  }
 }
 
 }  // namespace
@@ -93,7 +92,9 @@ int SyncExifIptcDateTime(int toExif, ExifMetadataItem*& date, ExifMetadataItem* 
   return 1;
 }
 
-static void SyncPair(ExifMetadata& exif, IptcMetadata& iptc, bool toExif, const ExifIptcPair& pair) {
+namespace {
+
+void SyncPair(ExifMetadata& exif, IptcMetadata& iptc, bool toExif, const ExifIptcPair& pair) {
   ExifMetadataItem* entry = exif.FindItem(pair.exifTag);
   IptcMetadataItem* dataset = iptc.FindItem(pair.iptcKey);
   IptcMetadataItem* time = pair.iptcTimeKey ? iptc.FindItem(pair.iptcTimeKey) : nullptr;
@@ -102,15 +103,16 @@ static void SyncPair(ExifMetadata& exif, IptcMetadata& iptc, bool toExif, const 
   if (entry && IsBlank(*entry)) toExif = true;
   if (dataset && dataset->IsEmpty()) toExif = false;
 
-  if (pair.iptcTimeKey) {
+  if (pair.iptcTimeKey)
     SyncExifIptcDateTime(toExif, entry, exif.FindItem(pair.exifSubSecTag), dataset, time, pair);
-  } else {
+  else
     SyncExifIptcText(toExif, entry, dataset, pair);
-  }
   if (!hadEntry && entry) exif.AddSorted(entry);
   if (!hadDataset && dataset) iptc.AddSorted(dataset);
   if (!hadTime && time) iptc.AddSorted(time);
 }
+
+}  // namespace
 
 void SyncExifIptcPairs(ExifMetadata& exif, IptcMetadata& iptc, int precedence) {
   const bool iptcWins = precedence != 0 && precedence != -1;
@@ -122,11 +124,10 @@ void IptcItemToExif(const ExifIptcPair& pair, IptcMetadataItem* dataset, IptcMet
   ExifMetadataItem* entry = exif.Find(pair.exifTag);
   const bool isNew = !entry;
   if (isNew && !createMissing) return;
-  if (pair.iptcTimeKey) {
+  if (pair.iptcTimeKey)
     SyncExifIptcDateTime(1, entry, exif.Find(pair.exifSubSecTag), dataset, time, pair);
-  } else {
+  else
     SyncExifIptcText(1, entry, dataset, pair);
-  }
   if (isNew && entry) exif.AddFirst(entry);
 }
 

@@ -70,10 +70,9 @@ constexpr Names kMedia[] = {
 
 template <size_t kCount>
 int Find(const Names (&names)[kCount], uint16_t tag, uint16_t type, uint32_t value) {
-  for (auto& row : names) {
+  for (auto& row : names)
     if (row.tag == tag && row.type == type && value >= row.first && value <= row.last)
       return row.text + static_cast<int>(value) - row.first;
-  }
   return 0;
 }
 

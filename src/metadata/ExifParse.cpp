@@ -194,9 +194,8 @@ int SetFromStringList(ExifMetadataItem& item, const dng_string_list* list) {
   if (!list) return 0;
   item.ClearValue();
   Values values(item);
-  for (int i = 0; i < list->Count(); ++i) {
+  for (int i = 0; i < list->Count(); ++i)
     if (std::string text = (*list)[i].Get_SystemEncoding(); !text.empty()) values.Read(text);
-  }
   if (values.IsEmpty()) return list->Count() == 0;
   values.Store(item);
   return 1;

@@ -280,10 +280,9 @@ bool Formatter::Format(const ExifMetadataItem& item) {
   if (item.tag == 37510 && item.type == ExifType::Undefined) return PutComment(item);
   if (auto text = OwnText(item)) return m_out.Put(*text);
   if (item.tag == 40962 || item.tag == 40963) return PutValues(item, {}, u" pixels");
-  for (auto& unit : kUnits) {
+  for (auto& unit : kUnits)
     if (unit.tag == item.tag && unit.type == item.type && item.count == 1)
       return PutValues(item, unit.before, unit.behind);
-  }
   return PutValues(item);
 }
 

@@ -67,11 +67,10 @@ int GetValueNumberText(const ExifEntry& item, char16_t* out, uint32_t outLength)
   uint16_t type = item.tag == 37385 ? ExifType::Short : GetNamedValueType(item.tag);
   if (!type || item.tag == 41989 || item.tag == 45086) return 0;
   if (type != item.type) return 1;
-  if (type == ExifType::Ascii) {
+  if (type == ExifType::Ascii)
     _snwprintf(out, outLength, u"%.1s", WideText(item).c_str());
-  } else if (uint32_t number; item.count == 1 && GetAsU32(item, &number)) {
+  else if (uint32_t number; item.count == 1 && GetAsU32(item, &number))
     _snwprintf(out, outLength, u"%u", number);
-  }
   return 1;
 }
 

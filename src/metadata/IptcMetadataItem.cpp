@@ -108,9 +108,8 @@ int IptcMetadataItem::GetDisplayText(char16_t* out, uint32_t outLength) const {
               outLength);
     return 1;
   }
-  for (auto& row : kNames) {
+  for (auto& row : kNames)
     if (row.key == key && row.value == value.text[0]) return _snwprintf(out, outLength, row.name), 1;
-  }
   CopyWhole(value.text, out, outLength);
   return 1;
 }

@@ -36,11 +36,10 @@ class ItemChain {
   }
   // Gives the item of this key the value; a new one comes first.
   void Set(const Item& value) {
-    if (Item* item = Find(value.GetKey())) {
+    if (Item* item = Find(value.GetKey()))
       *item = value;
-    } else {
+    else
       AddFirst(new Item(value));
-    }
   }
   // Takes the item over.
   void AddFirst(Item* item) {

@@ -45,9 +45,8 @@ DeletedKeys FindDeletedKeys(const ExifMetadata* exif, const IptcMetadata* iptc, 
     keys.iptc.insert(key);
     keys.AddPair(FindExifIptcPairByIptcKey(key));
   }
-  for (uint32_t id : GetKeys(fields)) {
+  for (uint32_t id : GetKeys(fields))
     if (FindHostXmpMapping(id)) keys.fields.insert(id);
-  }
   return keys;
 }
 

@@ -6,8 +6,8 @@
 
 namespace {
 
-std::unique_ptr<BYTE[]> NewBlock(uint32_t size) {
-  auto block = std::make_unique_for_overwrite<BYTE[]>(size_t{size} + sizeof(size));
+std::unique_ptr<uint8_t[]> NewBlock(uint32_t size) {
+  auto block = std::make_unique_for_overwrite<uint8_t[]>(size_t{size} + sizeof(size));
   std::memcpy(block.get(), &size, sizeof(size));
   return block;
 }

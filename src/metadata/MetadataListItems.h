@@ -67,7 +67,7 @@ class CBlobMetadataItem : public CMetadataItem {
  protected:
   explicit CBlobMetadataItem(const GUID& type) : CMetadataItem(type) {}
 
-  std::unique_ptr<BYTE[]> m_pBlock;
+  std::unique_ptr<uint8_t[]> m_pBlock;
 };
 
 // The whole content of a file. Without data when the file can't be read or is too large for a blob.

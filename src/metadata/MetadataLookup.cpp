@@ -51,14 +51,14 @@ const char* GetPrimaryTextFromMetadataList(MD_MetadataList* list, uint32_t* size
 const char* GetSecondaryTextFromMetadataList(MD_MetadataList* list, uint32_t* size) {
   return FindBlob<char>(list, MetadataType::SecondaryText, size);
 }
-const BYTE* GetEmbeddedFileFromMetadataList(MD_MetadataList* list, uint32_t* size) {
-  return FindBlob<BYTE>(list, MetadataType::EmbeddedFile, size);
+const uint8_t* GetEmbeddedFileFromMetadataList(MD_MetadataList* list, uint32_t* size) {
+  return FindBlob<uint8_t>(list, MetadataType::EmbeddedFile, size);
 }
-const BYTE* GetAuxiliaryBlobFromMetadataList(MD_MetadataList* list, uint32_t* size) {
-  return FindBlob<BYTE>(list, MetadataType::AuxiliaryBlob, size);
+const uint8_t* GetAuxiliaryBlobFromMetadataList(MD_MetadataList* list, uint32_t* size) {
+  return FindBlob<uint8_t>(list, MetadataType::AuxiliaryBlob, size);
 }
-const BYTE* GetRecordBlobFromMetadataList(MD_MetadataList* list, uint32_t* size) {
-  return FindBlob<BYTE>(list, MetadataType::Record, size, 12);
+const uint8_t* GetRecordBlobFromMetadataList(MD_MetadataList* list, uint32_t* size) {
+  return FindBlob<uint8_t>(list, MetadataType::Record, size, 12);
 }
 
 int ListHasType(MD_MetadataList* list, const GUID& type) {

@@ -20,9 +20,9 @@ int GetDwordFromMetadataList(MD_MetadataList* list);
 const char* GetXmpPacketFromMetadataList(MD_MetadataList* list, uint32_t* size);
 const char* GetPrimaryTextFromMetadataList(MD_MetadataList* list, uint32_t* size);
 const char* GetSecondaryTextFromMetadataList(MD_MetadataList* list, uint32_t* size);
-const BYTE* GetEmbeddedFileFromMetadataList(MD_MetadataList* list, uint32_t* size);
-const BYTE* GetAuxiliaryBlobFromMetadataList(MD_MetadataList* list, uint32_t* size);
-const BYTE* GetRecordBlobFromMetadataList(MD_MetadataList* list, uint32_t* size);  // of 12 bytes or more
+const uint8_t* GetEmbeddedFileFromMetadataList(MD_MetadataList* list, uint32_t* size);
+const uint8_t* GetAuxiliaryBlobFromMetadataList(MD_MetadataList* list, uint32_t* size);
+const uint8_t* GetRecordBlobFromMetadataList(MD_MetadataList* list, uint32_t* size);  // of 12 bytes or more
 
 int ListHasType(MD_MetadataList* list, const GUID& type);
 // With a reference for the caller, or null.

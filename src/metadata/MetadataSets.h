@@ -16,9 +16,8 @@ class MetadataSet : public STable<Item> {
 
   // The first one of the key, or null.
   Item* FindItem(uint32_t key) const {
-    for (int i = 0; i < this->m_nCount; ++i) {
+    for (int i = 0; i < this->m_nCount; ++i)
       if (this->m_pItems[i]->GetKey() == key) return this->m_pItems[i];
-    }
     return nullptr;
   }
 

@@ -217,11 +217,10 @@ void CListWriter::ApplyIptcChanges(const IptcMetadata& changes) {
     const IptcMetadataItem* date = pair.iptcTimeKey ? Lookup(m_iptcChanges.get(), pair.iptcKey) : nullptr;
     if (!date || !date->IsEmpty()) continue;
     // Without its date a time says nothing.
-    if (auto* time = Lookup(m_iptcChanges.get(), pair.iptcTimeKey)) {
+    if (auto* time = Lookup(m_iptcChanges.get(), pair.iptcTimeKey))
       time->Clear();
-    } else {
+    else
       m_iptcChanges->AddSorted(new IptcMetadataItem(pair.iptcTimeKey));
-    }
   }
   ReadDatesFromPacket();
   for (int i = 0; i < m_iptcChanges->m_nCount; ++i) {
@@ -244,11 +243,10 @@ void CListWriter::ReadDatesFromPacket() {
       auto* item = Lookup(m_sourceIptc.get(), key);
       dng_string text;
       if ((item && !isNew) || !m_xmp.GetString(FindIptcXmpMapping(key)->property, text)) continue;
-      if (item) {
+      if (item)
         SetIptcDateTime(*item, text.Get());
-      } else if (auto made = std::make_unique<IptcMetadataItem>(key); SetIptcDateTime(*made, text.Get())) {
+      else if (auto made = std::make_unique<IptcMetadataItem>(key); SetIptcDateTime(*made, text.Get()))
         m_sourceIptc->AddSorted(made.release());
-      }
     }
   }
 }
@@ -261,11 +259,10 @@ void CListWriter::UpdateIptcChain(IptcMetadataItem& change) {
   SYSTEMTIME time, oldTime;
   int offset = 0;
   if ((isRelease || IsTimeOfDate(change.key)) && change.GetTime(&time, &offset) && offset == 0) {
-    if (old) {
+    if (old)
       old->GetTime(&oldTime, &offset);
-    } else if (isRelease) {
+    else if (isRelease)
       offset = GetLocalOffset();
-    }
     item.SetDateTime(&time, offset);
     if (isRelease) change = item;
   }
@@ -355,13 +352,12 @@ bool CopyHostProperties(dng_xmp_sdk& target, const dng_xmp_sdk& source) {
     auto value = ReadXmpProperty(source, row.property1, row.form);
     if (!value && row.property2) value = ReadXmpProperty(source, row.property2, row.form);
     if (!value || value->IsEmpty()) continue;
-    if (row.form == XmpForm::Array) {
+    if (row.form == XmpForm::Array)
       target.SetStringList(row.property1, value->list, true);
-    } else if (row.form == XmpForm::LangAlt) {
+    else if (row.form == XmpForm::LangAlt)
       target.SetAltLangDefault(row.property1, value->text);
-    } else {
+    else
       target.SetString(row.property1, value->text);
-    }
     changed = true;
   }
   return changed;

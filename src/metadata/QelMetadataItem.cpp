@@ -77,9 +77,8 @@ int QelMetadataItem::SetBool(int flag) { return IsFlag(id) && SetText(flag ? "Tr
 int QelMetadataItem::SetStrings(const dng_string_list* list) {
   if ((id != kKeywords && id != kSnapshots) || !list) return 0;
   std::vector<std::string_view> texts;
-  for (int i = 0; i < list->Count(); ++i) {
+  for (int i = 0; i < list->Count(); ++i)
     if (std::string_view text = (*list)[i].Get(); !text.empty()) texts.push_back(text);
-  }
   SetValues(texts, GetMaxTextLength());
   return 1;
 }

@@ -7,18 +7,16 @@
 #include "platform/text/Unicode.h"
 
 bool TextEntry::IsEmpty() const {
-  for (int i = 0; i < count; ++i) {
+  for (int i = 0; i < count; ++i)
     if (GetAt(i) && *GetAt(i)) return false;
-  }
   return true;
 }
 
 int TextEntry::GetTexts(Table<char16_t>& out) const {
   if (count <= 0 || (count == 1 && !value.text)) return 0;
   out.m_bOwnsItems = TRUE;
-  for (int i = 0; i < count; ++i) {
+  for (int i = 0; i < count; ++i)
     if (GetAt(i)) out.Add(DuplicateStringW(platform::Utf16(GetAt(i)).c_str()));
-  }
   return 1;
 }
 

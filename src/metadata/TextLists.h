@@ -19,8 +19,7 @@ inline std::string JoinNonEmptyStrings(std::span<const std::string_view> texts, 
 // What stands between the delimiters, without empty pieces.
 inline std::vector<std::string> SplitString(std::string_view text, std::string_view delimiters) {
   std::vector<std::string> pieces;
-  while (!text.empty()) {
+  while (!text.empty())
     if (std::string_view piece = TakeToken(text, delimiters); !piece.empty()) pieces.emplace_back(piece);
-  }
   return pieces;
 }

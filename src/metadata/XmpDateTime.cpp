@@ -119,9 +119,8 @@ bool IsSameTime(const SYSTEMTIME& a, const SYSTEMTIME& b) {
 }
 
 bool IsIptcDateTime(uint32_t key) {
-  for (uint32_t dataset : {30, 35, 55, 60, 62, 63}) {
+  for (uint32_t dataset : {30, 35, 55, 60, 62, 63})
     if (key == IptcKey(2, dataset)) return true;
-  }
   return false;
 }
 

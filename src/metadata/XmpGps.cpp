@@ -57,9 +57,8 @@ std::optional<Triple> ReadTriple(const ExifEntry& item) {
   if ((item.type != ExifType::Rational && !isSigned) || item.count < 3 || item.count > 4) return {};
   Triple triple{};
   std::memcpy(&triple, item.GetValuePointer(), item.GetSize());
-  for (auto& part : triple.parts) {
+  for (auto& part : triple.parts)
     if (part.below == 0 || (isSigned && (part.above | part.below) > INT32_MAX)) return {};
-  }
   return triple;
 }
 

@@ -283,11 +283,10 @@ void RemoveExifMappingProperties(dng_xmp_sdk& xmp, const ExifXmpMapping& row) { 
 void RemoveHostMappingProperties(dng_xmp_sdk& xmp, const HostXmpMapping& row) { RemoveBoth(xmp, row); }
 
 void RemoveIptcMappingProperty(dng_xmp_sdk& xmp, const IptcXmpMapping& row) {
-  if (row.form == ContactField) {
+  if (row.form == ContactField)
     xmp.DeleteStructField(kContactInfo, row.property);
-  } else {
+  else
     xmp.Remove(row.property);
-  }
 }
 
 void RemoveAllExifProperties(dng_xmp_sdk& xmp) {
@@ -300,7 +299,6 @@ void RemoveAllHostProperties(dng_xmp_sdk& xmp) {
 
 void RemoveAllIptcProperties(dng_xmp_sdk& xmp) {
   xmp.Remove(kContactInfo);
-  for (auto& row : kIptcRows) {
+  for (auto& row : kIptcRows)
     if (row.form != ContactField) xmp.Remove(row.property);
-  }
 }

@@ -38,9 +38,8 @@ struct Companion {
 };
 
 const ExifMetadataItem* FindCompanion(const ExifFinder& find, uint16_t main) {
-  for (auto& row : kCompanions) {
+  for (auto& row : kCompanions)
     if (row.main == main) return find(row.tag);
-  }
   return nullptr;
 }
 
@@ -52,11 +51,10 @@ dng_string Utf8Text(std::string_view text) {
 
 bool WriteText(const dng_string& text, const XmpProperty& property, XmpForm form, dng_xmp_sdk& xmp) {
   if (!*text.Get()) return false;
-  if (form == XmpForm::LangAlt) {
+  if (form == XmpForm::LangAlt)
     xmp.SetAltLangDefault(property, text);
-  } else {
+  else
     xmp.SetString(property, text);
-  }
   return true;
 }
 
@@ -193,9 +191,8 @@ void WriteReleaseTime(const IptcXmpMapping& row, const IptcMetadataItem& dataset
 
 dng_string_list GetTexts(const TextEntry& item) {
   dng_string_list list;
-  for (int i = 0; i < item.count; ++i) {
+  for (int i = 0; i < item.count; ++i)
     if (item.GetAt(i) && *item.GetAt(i)) list.Append(Utf8Text(item.GetAt(i)));
-  }
   return list;
 }
 
@@ -208,9 +205,8 @@ int GetLocalOffset() {
 }
 
 uint16_t GetMainExifTag(uint16_t tag) {
-  for (auto& row : kCompanions) {
+  for (auto& row : kCompanions)
     if (row.tag == tag) return row.main;
-  }
   return tag;
 }
 
@@ -248,13 +244,12 @@ void WriteIptcItemToXmp(const IptcFinder& find, const IptcXmpMapping& row, const
   if (row.key == kReleaseTime) return WriteReleaseTime(row, dataset, xmp);
   if (row.key == IptcKey(2, 55) || row.key == IptcKey(2, 62)) return WriteIptcDate(find, row, dataset, xmp);
   const dng_string_list texts = GetTexts(dataset);
-  if (row.form == XmpForm::Array) {
+  if (row.form == XmpForm::Array)
     xmp.SetStringList(row.property, texts, true);
-  } else if (row.form == XmpForm::ContactField) {
+  else if (row.form == XmpForm::ContactField)
     xmp.SetStructField(kContactInfo, row.property, texts[0]);
-  } else {
+  else
     WriteText(texts[0], row.property, row.form, xmp);
-  }
 }
 
 void WriteQelItemToXmp(const HostXmpMapping& row, const QelMetadataItem& item, dng_xmp_sdk& xmp,

@@ -12,13 +12,15 @@ bool IsWebAddress(const std::u16string& address) {
          start.starts_with(platform::FoldCase(u"https://"));
 }
 
-static bool Open(HWND owner, const char16_t* verb, const char16_t* file, const char16_t* parameters) {
+namespace {
+
+bool Open(HWND owner, const char16_t* verb, const char16_t* file, const char16_t* parameters) {
   return reinterpret_cast<intptr_t>(ShellExecuteW(owner, verb, file, parameters, nullptr, SW_SHOWNORMAL)) >
          32;
 }
 
 // The program in a command line, with or without quotation marks.
-static std::u16string ProgramOf(const std::u16string& command) {
+std::u16string ProgramOf(const std::u16string& command) {
   if (command.starts_with(u'"')) {
     size_t end = command.find(u'"', 1);
     return end == command.npos ? u"" : command.substr(1, end - 1);
@@ -26,6 +28,8 @@ static std::u16string ProgramOf(const std::u16string& command) {
   size_t name = command.rfind(u'\\');
   return command.substr(0, command.find(u' ', name == command.npos ? 0 : name));
 }
+
+}  // namespace
 
 int OpenUrlInDefaultBrowser(HWND owner, const std::u16string& address) {
   if (!IsWebAddress(address)) return 0;

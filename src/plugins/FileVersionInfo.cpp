@@ -13,11 +13,10 @@
 CFileVersionInfo::CFileVersionInfo(HMODULE module) {
   char16_t path[MAX_PATH];
   DWORD length = GetModuleFileNameW(module, path, MAX_PATH);
-  if (length == 0 || length >= MAX_PATH) {
+  if (length == 0 || length >= MAX_PATH)
     m_error = kNoFileName;
-  } else {
+  else
     Read(path);
-  }
 }
 
 void CFileVersionInfo::Read(const char16_t* path) {
@@ -26,7 +25,7 @@ void CFileVersionInfo::Read(const char16_t* path) {
     m_error = kNoVersion;
     return;
   }
-  m_data = std::make_unique<BYTE[]>(size);
+  m_data = std::make_unique<uint8_t[]>(size);
   m_size = size;
   if (GetFileVersionInfoW(path, handle, size, m_data.get())) return;
   m_data.reset();
@@ -40,16 +39,17 @@ int CFileVersionInfo::Ask(const Use& use) {
   if (!m_fixed) {
     void* value;
     UINT length;
-    if (!VerQueryValueW(m_data.get(), u"\\", &value, &length) || length < sizeof(VS_FIXEDFILEINFO)) {
+    if (!VerQueryValueW(m_data.get(), u"\\", &value, &length) || length < sizeof(VS_FIXEDFILEINFO))
       return m_error = kNotFound;
-    }
     m_fixed = static_cast<VS_FIXEDFILEINFO*>(value);
   }
   use(*m_fixed);
   return 0;
 }
 
-static void SplitVersion(DWORD high, DWORD low, DWORD version[4]) {
+namespace {
+
+void SplitVersion(DWORD high, DWORD low, DWORD version[4]) {
   version[0] = high >> 16;
   version[1] = high & 0xFFFF;
   version[2] = low >> 16;
@@ -57,6 +57,8 @@ static void SplitVersion(DWORD high, DWORD low, DWORD version[4]) {
 }
 
 using Info = VS_FIXEDFILEINFO;
+
+}  // namespace
 
 int CFileVersionInfo::GetFileVersion(DWORD version[4]) {
   return Ask([&](const Info& info) { SplitVersion(info.dwFileVersionMS, info.dwFileVersionLS, version); });
@@ -132,17 +134,21 @@ int CFileVersionInfo::QueryString(void* buffer, DWORD size, const char16_t* name
   }
   if (length == 0 || !buffer) return static_cast<int>(length);
   // Some blocks count the bytes of a text, not its characters.
-  auto room = static_cast<size_t>(m_data.get() + m_size - static_cast<BYTE*>(value));
+  auto room = static_cast<size_t>(m_data.get() + m_size - static_cast<uint8_t*>(value));
   size_t copied = std::min({2 * size_t{length}, size_t{size}, room});
   std::memcpy(buffer, value, copied);
   return static_cast<int>(copied);
 }
 
-static void FillItemText(HWND dialog, int id, const char16_t* version) {
+namespace {
+
+void FillItemText(HWND dialog, int id, const char16_t* version) {
   char16_t format[80];
   GetDlgItemTextW(dialog, id, format, std::size(format));
   SetDlgItemTextW(dialog, id, FillText(format, {version}).c_str());
 }
+
+}  // namespace
 
 void SetDlgItemVersionText(HMODULE module, HWND dialog, int id) {
   DWORD version[4] = {};

@@ -37,7 +37,7 @@ class CFileVersionInfo {
   bool ChooseTranslation();
 
   int m_error = kNone;
-  std::unique_ptr<BYTE[]> m_data;
+  std::unique_ptr<uint8_t[]> m_data;
   DWORD m_size = 0;
   const VS_FIXEDFILEINFO* m_fixed = nullptr;
   bool m_translationChosen = false;

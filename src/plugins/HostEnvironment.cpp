@@ -60,8 +60,7 @@ bool CheckEnvironmentChange(const char16_t* fileName, CRegistryKey& settings) {
     bool directX = HasChanged(settings, u"LAST-DX-STATE", GetDirectXState(), kNeverSeen);
     return quickTime || directX;
   }
-  if (_wcsicmp(fileName, u"ID_ORLITH.QPX") == 0) {
+  if (_wcsicmp(fileName, u"ID_ORLITH.QPX") == 0)
     return HasChanged(settings, u"LAST-GS-STATE", GetGhostscriptState(), 0);
-  }
   return false;
 }

@@ -20,9 +20,8 @@ constexpr DWORD kNotRead = 1, kInMemory = 2;
 std::vector<GUID> TakeKinds(DWORD flag, DWORD flags, int32_t count, HGLOBAL& block) {
   std::vector<GUID> kinds;
   if (!(flags & flag) || !block) return kinds;
-  if (auto* first = static_cast<const GUID*>(GlobalLock(block)); first && count > 0) {
+  if (auto* first = static_cast<const GUID*>(GlobalLock(block)); first && count > 0)
     kinds.assign(first, first + std::min<size_t>(count, GlobalSize(block) / sizeof(GUID)));
-  }
   GlobalUnlock(block);
   GlobalFree(block);
   block = nullptr;
@@ -57,7 +56,7 @@ IImage::IImage(const char16_t* path, DWORD offset, DWORD size)
     : IImage(new FileImageSource(path, offset, size), true) {}
 IImage::IImage(const char16_t* name, HMODULE module, const char16_t* resource)
     : IImage(new ResourceImageSource(name, module, resource), true) {}
-IImage::IImage(const char16_t* name, const BYTE* data, DWORD size)
+IImage::IImage(const char16_t* name, const uint8_t* data, DWORD size)
     : IImage(new MemoryImageSource(name, data, size), true) {}
 
 IImage::~IImage() { Close(); }

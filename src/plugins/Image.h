@@ -75,7 +75,7 @@ class IImage {
   explicit IImage(const char16_t* path, DWORD flags = 0);
   IImage(const char16_t* path, DWORD offset, DWORD size);
   IImage(const char16_t* name, HMODULE module, const char16_t* resource);
-  IImage(const char16_t* name, const BYTE* data, DWORD size);
+  IImage(const char16_t* name, const uint8_t* data, DWORD size);
   IImage(ImageSource* source, bool owns);
   ~IImage();
   IImage(const IImage&) = delete;
@@ -220,7 +220,7 @@ class IImage {
   // Valid until the next call; null without such an item.
   const char16_t* GetPrimaryText(int page);
   const char16_t* GetSecondaryText(int page);
-  const BYTE* GetRecordBlob(int page);
+  const uint8_t* GetRecordBlob(int page);
   // Writes the file that the current page carries.
   bool SaveEmbeddedFile(const char16_t* path);
 

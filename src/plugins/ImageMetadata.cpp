@@ -11,13 +11,17 @@
 #include "plugins/MetadataWriteSupport.h"
 #include "plugins/PlugInManager.h"
 
-static void ReleaseList(MD_MetadataList* list) { list->Release(); }
+namespace {
+
+void ReleaseList(MD_MetadataList* list) { list->Release(); }
 using CMetadataListRef = std::unique_ptr<MD_MetadataList, void (*)(MD_MetadataList*)>;
 
 // A list of one item at most. The page's own list holds the item beyond it.
-static CMetadataListRef FindKind(IImage& image, int page, const GUID& kind) {
+CMetadataListRef FindKind(IImage& image, int page, const GUID& kind) {
   return {image.GetMetadataList(page, 1, &kind), ReleaseList};
 }
+
+}  // namespace
 
 // Describes the page when nobody has done so, which leaves the image open.
 IImage::Page* IImage::ReadPage(int& index) {
@@ -117,12 +121,16 @@ void IImage::ReleasePageMetadataList(int index) {
   if (Page* page = GetPage(index)) page->metadataList.reset();
 }
 
+namespace {
+
 // Texts come with their zero or without it.
-static const char16_t* KeepText(std::u16string& text, const char* bytes, uint32_t size) {
+const char16_t* KeepText(std::u16string& text, const char* bytes, uint32_t size) {
   if (!bytes) return nullptr;
   text = platform::FromCodePage(CP_ACP, {bytes, strnlen(bytes, size)});
   return text.c_str();
 }
+
+}  // namespace
 
 const char16_t* IImage::GetPrimaryText(int page) {
   uint32_t size = 0;
@@ -138,14 +146,14 @@ const char16_t* IImage::GetSecondaryText(int page) {
   return KeepText(m_secondaryText, text, size);
 }
 
-const BYTE* IImage::GetRecordBlob(int page) {
+const uint8_t* IImage::GetRecordBlob(int page) {
   return GetRecordBlobFromMetadataList(FindKind(*this, page, MetadataType::Record).get(), nullptr);
 }
 
 bool IImage::SaveEmbeddedFile(const char16_t* path) {
   uint32_t size = 0;
   auto list = FindKind(*this, -1, MetadataType::EmbeddedFile);
-  const BYTE* data = GetEmbeddedFileFromMetadataList(list.get(), &size);
+  const uint8_t* data = GetEmbeddedFileFromMetadataList(list.get(), &size);
   m_lastResult = -1;
   if (!data || !size) return false;
   HANDLE file = CreateFileW(path, GENERIC_WRITE, 0, nullptr, CREATE_ALWAYS, 0, nullptr);

@@ -113,7 +113,11 @@ DWORD IImage::GetPageDecodedBitCount(int index) {
   return page ? page->decodedBitCount : 0;
 }
 
-static bool IsOnItsSide(const IImage::Page& page) { return page.rotation % 180 != 0; }
+namespace {
+
+bool IsOnItsSide(const IImage::Page& page) { return page.rotation % 180 != 0; }
+
+}  // namespace
 
 bool IImage::IsPageDecodedAtFullSize(int index) {
   const Page* page = DescribedPage(index);
@@ -123,9 +127,13 @@ bool IImage::IsPageDecodedAtFullSize(int index) {
   return width == page->info.width && height == page->info.height;
 }
 
-static double GetScale(DWORD decoded, const IImage::Page& page, DWORD full) {
+namespace {
+
+double GetScale(DWORD decoded, const IImage::Page& page, DWORD full) {
   return page.info.width && page.info.height ? static_cast<double>(decoded) / full : 1;
 }
+
+}  // namespace
 
 double IImage::GetPageScaleX(int index) {
   const Page* page = DescribedPage(index);
@@ -231,7 +239,11 @@ bool IImage::GetColorProfile(const char16_t* fileName) {
   return m_lastResult == 0;
 }
 
-static const char16_t* GetName(const ImageSource* source) { return source ? source->GetName() : nullptr; }
+namespace {
+
+const char16_t* GetName(const ImageSource* source) { return source ? source->GetName() : nullptr; }
+
+}  // namespace
 
 bool IImageNameEquals(const IImage& a, const IImage& b) {
   const char16_t *first = GetName(a.m_source), *second = GetName(b.m_source);

@@ -16,7 +16,7 @@ bool ImageSource::EnsureAvailable(DWORD count) noexcept {
 }
 
 void ImageSource::SetBytes(const void* data, DWORD size) {
-  m_data = static_cast<const BYTE*>(data);
+  m_data = static_cast<const uint8_t*>(data);
   m_size = m_available = size;
 }
 
@@ -58,7 +58,7 @@ bool FileImageSource::Map() {
   }
   if (!m_view) return false;
 
-  auto* data = static_cast<const BYTE*>(m_view) + skipped;
+  auto* data = static_cast<const uint8_t*>(m_view) + skipped;
   if (size >= 2 && data[0] == data[1] && (data[0] == 'I' || data[0] == 'M'))
     m_isIntelByteOrder = data[0] == 'I';
   SetBytes(data, size);

@@ -21,7 +21,7 @@ class ImageSource {
   virtual const char16_t* GetName(bool* /*isInMemory*/ = nullptr) const { return nullptr; }
   virtual void SetName(const char16_t* /*name*/) {}
 
-  const BYTE* GetData() const { return m_data; }
+  const uint8_t* GetData() const { return m_data; }
   DWORD GetSize() const { return m_size; }
   DWORD GetAvailable() const { return m_available; }
   // Whether there are so many bytes.
@@ -31,7 +31,7 @@ class ImageSource {
   void SetBytes(const void* data, DWORD size);
 
  private:
-  const BYTE* m_data = nullptr;
+  const uint8_t* m_data = nullptr;
   DWORD m_size = 0, m_available = 0;
 };
 

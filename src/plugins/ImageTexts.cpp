@@ -43,9 +43,8 @@ std::u16string DescribeSize(const ImageCaption& caption) {
   std::u16string text;
   if (caption.pageCount > 1) text += Number(caption.pageCount) + u'@';
   text += Number(caption.size.cx) + u'x' + Number(caption.size.cy);
-  for (auto& row : kDepths) {
+  for (auto& row : kDepths)
     if (row.depth == caption.depth) text += row.text;
-  }
   return text + u' ';
 }
 

@@ -84,9 +84,8 @@ IDP_FormatInfoS TakeFormat(std::span<const uint8_t> block, bool isDecoder) {
   format.note = TakeText(buffer);
   // The bytes that are there say how many kinds there can be, not the count.
   for (int left = isDecoder ? Take<int32_t>(buffer) : 0; left > 0 && buffer.Rest().size() >= sizeof(GUID);
-       --left) {
+       --left)
     format.metadataKinds.push_back(Take<GUID>(buffer));
-  }
   return format;
 }
 
@@ -121,7 +120,7 @@ bool WriteInfoCache(CByteBuffer& buffer, const PlugInKind& kind, const InfoCache
     if (!WriteCountedBlock(buffer, packed.Written())) return false;
   }
   return std::all_of(description->records.begin(), description->records.end(),
-                     [&](const std::vector<BYTE>& record) { return WriteCountedBlock(buffer, record); });
+                     [&](const std::vector<uint8_t>& record) { return WriteCountedBlock(buffer, record); });
 }
 
 bool ReadInfoCacheHeader(CByteBuffer& buffer, InfoCacheHeader& header) {
@@ -159,7 +158,7 @@ std::shared_ptr<PlugInDescription> ReadInfoCacheDescription(CByteBuffer& buffer,
       description->formats.push_back(TakeFormat(record, kind.mask == kDecoderPlugIns));
       continue;
     }
-    std::vector<BYTE> bytes(record.begin(), record.end());
+    std::vector<uint8_t> bytes(record.begin(), record.end());
     if (isPane) {
       DWORD size = 0;
       if (bytes.size() >= sizeof size) std::memcpy(&size, bytes.data(), sizeof size);

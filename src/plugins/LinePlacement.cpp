@@ -2,7 +2,7 @@
 
 #include <cstring>
 
-void CLinePlacement::Put(const CDIB& image, int line, const BYTE* pixels) const {
+void CLinePlacement::Put(const CDIB& image, int line, const uint8_t* pixels) const {
   const int bits = image.GetBitCount();
   const RECT area = GetArea(line, line + 1);
   if (!IsColumns()) {

@@ -17,9 +17,9 @@ class CLinePlacement {
   int GetLineLength() const { return IsColumns() ? m_size.cy : m_size.cx; }
 
   // Row y of the picture in the image's memory.
-  BYTE* GetRow(const CDIB& image, int y) const { return image.GetRow(m_topDown ? y : m_size.cy - 1 - y); }
+  uint8_t* GetRow(const CDIB& image, int y) const { return image.GetRow(m_topDown ? y : m_size.cy - 1 - y); }
   // Writes a line, counted as they arrive or, for single rows, from the top. Columns have whole bytes.
-  void Put(const CDIB& image, int line, const BYTE* pixels) const;
+  void Put(const CDIB& image, int line, const uint8_t* pixels) const;
   // The part of the picture that these lines fill.
   RECT GetArea(int first, int end) const;
 

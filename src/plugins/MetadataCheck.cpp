@@ -14,9 +14,8 @@ void TouchValue(const ExifEntry& entry) {
 }
 
 void TouchValue(const TextEntry& entry) {
-  for (int i = 0; i < entry.count; ++i) {
+  for (int i = 0; i < entry.count; ++i)
     if (const char* text = entry.GetAt(i)) TouchMemory(text, std::strlen(text));
-  }
 }
 
 template <class Item>
@@ -63,9 +62,8 @@ bool HasWholeItems(MD_MetadataList& list) {
     MD_MetadataItem* item = list.GetItem(i);
     GUID type;
     item->GetTypeId(&type);
-    for (auto& known : kKnown) {
+    for (auto& known : kKnown)
       if (known.type == type && !known.isWhole(item->GetData())) isWhole = false;
-    }
     item->Release();
   }
   return isWhole;

@@ -11,8 +11,10 @@
 #include "platform/files/Files.h"
 #include "plugins/PlugInManager.h"
 
+namespace {
+
 // A TIFF file may be a raw picture of a camera, which another encoder writes.
-static IE_PlugIn* FindEncoderForRawTiff(const char16_t* path, int* formatIndex) {
+IE_PlugIn* FindEncoderForRawTiff(const char16_t* path, int* formatIndex) {
   PlugInManager& manager = PlugInManager::Get();
   ID_PlugIn* decoder = manager.FindDecoderByFormatId(kFormatCr2);
   void* image = nullptr;
@@ -22,7 +24,7 @@ static IE_PlugIn* FindEncoderForRawTiff(const char16_t* path, int* formatIndex) 
 }
 
 // Another program may have the file for a moment.
-static bool IsWritable(const char16_t* path) {
+bool IsWritable(const char16_t* path) {
   for (int tries = 3;;) {
     HANDLE file = CreateFileW(path, GENERIC_WRITE, FILE_SHARE_READ | FILE_SHARE_WRITE, nullptr, OPEN_EXISTING,
                               FILE_ATTRIBUTE_NORMAL, nullptr);
@@ -31,6 +33,8 @@ static bool IsWritable(const char16_t* path) {
     std::this_thread::sleep_for(std::chrono::milliseconds(100));
   }
 }
+
+}  // namespace
 
 bool QueryMetadataWriteSupport(const char16_t* path, std::span<const GUID> kinds, bool* writable,
                                bool nativeOnly, bool checkWritable, bool* isRawFamily) {

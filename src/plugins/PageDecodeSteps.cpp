@@ -122,7 +122,7 @@ int PageDecodeState::TakeStep(int& placedRow) {
   m_progressOfAll = step.allTotal < 1 ? m_progress : Share(step.allDone, step.allTotal);
   m_hasAllLines = m_progress == kDecodeComplete;
   if (isEmpty) return 0;
-  auto* pixels = static_cast<const BYTE*>(step.pixels);
+  auto* pixels = static_cast<const uint8_t*>(step.pixels);
   if (m_lines->GetPlacement().IsSingleRows())
     placedRow = m_lines->TakeSingle(pixels, area.top);
   else

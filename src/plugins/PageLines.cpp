@@ -36,7 +36,7 @@ void SetColors(const CDIB& image, const RGBQUAD* colors, int count) {
 // Each pixel gets the new colour that is closest to the one that it shows.
 void ShowInColors(const CDIB& image, const RGBQUAD* colors, int count) {
   const RGBQUAD* shown = image.GetPalette();
-  BYTE closest[256] = {};
+  uint8_t closest[256] = {};
   for (int i = 0; i < image.GetNumColors(); ++i) {
     auto distance = [&](const RGBQUAD& color) {
       int red = color.rgbRed - shown[i].rgbRed, green = color.rgbGreen - shown[i].rgbGreen,
@@ -44,11 +44,11 @@ void ShowInColors(const CDIB& image, const RGBQUAD* colors, int count) {
       return red * red + green * green + blue * blue;
     };
     auto isCloser = [&](const RGBQUAD& a, const RGBQUAD& b) { return distance(a) < distance(b); };
-    closest[i] = static_cast<BYTE>(std::min_element(colors, colors + count, isCloser) - colors);
+    closest[i] = static_cast<uint8_t>(std::min_element(colors, colors + count, isCloser) - colors);
   }
   for (int y = 0; y < image.GetHeight(); ++y) {
-    BYTE* row = image.GetRow(y);
-    std::transform(row, row + image.GetWidth(), row, [&](BYTE index) { return closest[index]; });
+    uint8_t* row = image.GetRow(y);
+    std::transform(row, row + image.GetWidth(), row, [&](uint8_t index) { return closest[index]; });
   }
 }
 
@@ -77,11 +77,11 @@ int CPageLines::Begin(const Plan& plan, DecodedPage& page) {
       return kFailed;
     if (isGrey) {
       m_colorCount = 256;
-      for (int i = 0; i < 256; ++i) m_colors[i] = {BYTE(i), BYTE(i), BYTE(i), 0};
+      for (int i = 0; i < 256; ++i) m_colors[i] = {uint8_t(i), uint8_t(i), uint8_t(i), 0};
     }
     m_bits = isGrey ? 8 : 24;
   }
-  for (std::vector<BYTE>* line : {&m_scaled, &m_corrected, &m_expanded, &m_reduced})
+  for (std::vector<uint8_t>* line : {&m_scaled, &m_corrected, &m_expanded, &m_reduced})
     line->resize(static_cast<size_t>(RowBytes(lines.cx, 24)));
   if (m_sourceBits == 32) m_plain.resize(size_t{3} * m_source.cx);
 
@@ -142,15 +142,15 @@ int CPageLines::PlanColors(const Plan& plan) {
 }
 
 // The line in 24 bits where nothing behind it knows 32.
-const BYTE* CPageLines::ToKnownBits(const BYTE* line) {
+const uint8_t* CPageLines::ToKnownBits(const uint8_t* line) {
   if (m_sourceBits != 32) return line;
   ConvertRow32To24(line, m_plain.data(), m_source.cx);
   return m_plain.data();
 }
 
 // The line by itself, as short as it has to be.
-const BYTE* CPageLines::Narrow(const BYTE* line) {
-  BYTE* scaled = m_scaled.data();
+const uint8_t* CPageLines::Narrow(const uint8_t* line) {
+  uint8_t* scaled = m_scaled.data();
   const int length = m_placement.GetLineLength();
   switch (m_scaling) {
     case kKeep: return line;
@@ -164,7 +164,7 @@ const BYTE* CPageLines::Narrow(const BYTE* line) {
   return scaled;
 }
 
-void CPageLines::Take(const BYTE* line, bool isLast) {
+void CPageLines::Take(const uint8_t* line, bool isLast) {
   const int count = m_placement.GetLineCount(), arrived = m_linesArrived++;
   // The scaler can be done before the last line comes.
   if (m_linesDone == count) return;
@@ -176,16 +176,16 @@ void CPageLines::Take(const BYTE* line, bool isLast) {
   } while (isLast && m_linesDone < count);
 }
 
-int CPageLines::TakeSingle(const BYTE* line, int sourceRow) {
+int CPageLines::TakeSingle(const uint8_t* line, int sourceRow) {
   const int at = static_cast<int>(int64_t{sourceRow} * m_placement.GetLineCount() / m_source.cy);
   Finish(Narrow(ToKnownBits(line)), at);
   return at;
 }
 
-void CPageLines::Finish(const BYTE* line, int at) {
+void CPageLines::Finish(const uint8_t* line, int at) {
   const int length = m_placement.GetLineLength();
   if (m_gamma && m_image->GetBitCount() > 8) {
-    BYTE* corrected = m_corrected.data();
+    uint8_t* corrected = m_corrected.data();
     std::memcpy(corrected, line, static_cast<size_t>(length) * m_bits / 8);
     auto* words = reinterpret_cast<WORD*>(corrected);
     m_bits == 16 ? m_gamma->ApplyToRow555(words, words, length)

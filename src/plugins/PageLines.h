@@ -31,9 +31,9 @@ class CPageLines {
   int GetLinesDone() const { return m_linesDone; }
 
   // A line in the order of the source. The last one completes the image.
-  void Take(const BYTE* line, bool isLast);
+  void Take(const uint8_t* line, bool isLast);
   // A row with its place in the source; answers its place in the picture.
-  int TakeSingle(const BYTE* line, int sourceRow);
+  int TakeSingle(const uint8_t* line, int sourceRow);
 
   // The second pass, from the top.
   bool HasSecondPass() const { return m_mapping != nullptr; }
@@ -43,9 +43,9 @@ class CPageLines {
 
  private:
   int PlanColors(const Plan& plan);
-  const BYTE* ToKnownBits(const BYTE* line);
-  const BYTE* Narrow(const BYTE* line);
-  void Finish(const BYTE* line, int at);
+  const uint8_t* ToKnownBits(const uint8_t* line);
+  const uint8_t* Narrow(const uint8_t* line);
+  void Finish(const uint8_t* line, int at);
 
   const CLinePlacement m_placement;
   SIZE m_source;  // length and number of the lines that arrive
@@ -63,5 +63,5 @@ class CPageLines {
   int m_rowsMapped = 0;
 
   CDIBHandle m_image;
-  std::vector<BYTE> m_plain, m_scaled, m_corrected, m_expanded, m_reduced;
+  std::vector<uint8_t> m_plain, m_scaled, m_corrected, m_expanded, m_reduced;
 };

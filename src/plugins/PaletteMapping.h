@@ -14,7 +14,7 @@ class CPaletteMapping {
   const CDIB& GetPicture() const { return *m_picture; }
   // Ends the first pass; answers how many colours there are.
   int FindColors(RGBQUAD colors[256]);
-  void MapRow(const BYTE* row, BYTE* indices) { m_quantizer.MapRow(row, indices); }
+  void MapRow(const uint8_t* row, uint8_t* indices) { m_quantizer.MapRow(row, indices); }
 
  private:
   explicit CPaletteMapping(CDIBHandle picture);

@@ -105,11 +105,10 @@ void PlugIn::FreeInfo() {
 }
 
 void PlugIn::SetFlag(Flags flag, bool on) {
-  if (on) {
+  if (on)
     m_flags |= flag;
-  } else {
+  else
     m_flags &= static_cast<WORD>(~flag);
-  }
 }
 
 bool PlugIn::IsGuarded() { return g_plugInSettings.handleExceptions; }
@@ -160,11 +159,10 @@ int PlugIn::LoadLocked(std::shared_ptr<CPlugInLibrary>& library) {
   }
   int result = isRunning && GetDescription() ? int{kLoaded} : TakeInformation(*library);
   auto used = library;  // goes without the state's lock, since that may call the module
-  if (result == kLoaded) {
+  if (result == kLoaded)
     library->initialised = true;
-  } else {
+  else
     library.reset();
-  }
   m_lastLibrary = library;
   m_lastEnded = library ? library->end.latch : nullptr;
   std::lock_guard state(m_stateLock);
@@ -190,9 +188,8 @@ int PlugIn::LoadLibrary(std::shared_ptr<CPlugInLibrary>& loaded) {
   auto library = std::make_shared<CPlugInLibrary>(module, m_kind, GetFileName());
   if (!library->HasRequiredEntries()) return kEntryMissing;
   std::string init = std::string(m_kind.prefix) + "Init";
-  if (CallIn(*library, nullptr, PlugInEntry<PlugInHostInfo*>{init.c_str()}, &g_plugInSettings.host) != 0) {
+  if (CallIn(*library, nullptr, PlugInEntry<PlugInHostInfo*>{init.c_str()}, &g_plugInSettings.host) != 0)
     return kInitFailed;
-  }
   SetFlag(kHasDialog, library->FindOwn("ShowPlugInDialog") != nullptr);
   SetFlag(kHasHelp, library->FindOwn("Help") != nullptr);
   loaded = std::move(library);
@@ -294,10 +291,8 @@ bool PlugIn::LoadInfoCache(const CRegistryKey& key) {
   if (!ReadInfoCacheHeader(buffer, header)) return false;
   // The user's order outlives the file that it was made with.
   m_orderKey = header.orderKey;
-  if (header.fileSize != m_fileSize || header.fileTime != m_fileTime ||
-      header.version < m_kind.cacheVersion) {
+  if (header.fileSize != m_fileSize || header.fileTime != m_fileTime || header.version < m_kind.cacheVersion)
     return false;
-  }
   FreeInfo();
   m_flags = header.flags;
   if (!HasFlag(kInfoValid)) return true;
@@ -376,11 +371,10 @@ int PlugIn::CallErrorHandler(CPlugInLibrary* library) {
 }
 
 void PlugIn::HandleCrashResult(int result) {
-  if (m_lockHolder.load() == std::this_thread::get_id()) {
+  if (m_lockHolder.load() == std::this_thread::get_id())
     m_crashResult |= result;
-  } else {
+  else
     ApplyCrashResult(result);
-  }
 }
 
 void PlugIn::ApplyCrashResult(int result) {

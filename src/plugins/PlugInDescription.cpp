@@ -43,16 +43,16 @@ Record CopyRecord(const void* at) {
   return record;
 }
 
-std::vector<BYTE> CopyBytes(const void* record, size_t size) {
-  auto* bytes = static_cast<const BYTE*>(record);
+std::vector<uint8_t> CopyBytes(const void* record, size_t size) {
+  auto* bytes = static_cast<const uint8_t*>(record);
   TouchMemory(record, size);
   return {bytes, bytes + size};
 }
 
 // Older modules fill only the first part of a command's record.
-std::vector<BYTE> CopyCommand(const BYTE* record, size_t size) {
+std::vector<uint8_t> CopyCommand(const uint8_t* record, size_t size) {
   constexpr size_t kOldSize = 236;
-  std::vector<BYTE> copy = CopyBytes(record, record[0] & 1 ? size : kOldSize);
+  std::vector<uint8_t> copy = CopyBytes(record, record[0] & 1 ? size : kOldSize);
   copy.resize(size);
   return copy;
 }
@@ -90,7 +90,7 @@ bool DescribePlugIn(const PlugInKind& kind, const void* record, PlugInDescriptio
       if (!CopyFormat(format, description.formats.emplace_back())) return false;
       continue;
     }
-    auto* bytes = static_cast<const BYTE*>(info.records) + size_t{kind.recordSize} * i;
+    auto* bytes = static_cast<const uint8_t*>(info.records) + size_t{kind.recordSize} * i;
     bool isCommand = kind.form == PlugInRecordForm::Commands;
     description.records.push_back(isCommand ? CopyCommand(bytes, kind.recordSize)
                                             : CopyBytes(bytes, kind.recordSize));

@@ -24,9 +24,9 @@ struct PlugInDescription {
   DWORD first = 0, second = 0;
   std::string name;
   DWORD icon = 0;
-  std::vector<IDP_FormatInfoS> formats;    // archivers and decoders
-  std::vector<std::vector<BYTE>> records;  // all other kinds, as the module gave them
-  DWORD paneValue = 0;                     // panes only: four bytes that the module gave
+  std::vector<IDP_FormatInfoS> formats;       // archivers and decoders
+  std::vector<std::vector<uint8_t>> records;  // all other kinds, as the module gave them
+  DWORD paneValue = 0;                        // panes only: four bytes that the module gave
 
   template <class Record>
   Record GetRecord(size_t index) const {

@@ -27,9 +27,8 @@ int CompareFileVersions(const std::u16string& a, const std::u16string& b) {
   bool hasA = CFileVersionInfo(a.c_str()).GetFileVersion(versionA) == 0;
   bool hasB = CFileVersionInfo(b.c_str()).GetFileVersion(versionB) == 0;
   if (!hasA || !hasB) return hasA - hasB;
-  for (int i = 0; i < 4; ++i) {
+  for (int i = 0; i < 4; ++i)
     if (versionA[i] != versionB[i]) return static_cast<int>(versionA[i]) - static_cast<int>(versionB[i]);
-  }
   return 0;
 }
 

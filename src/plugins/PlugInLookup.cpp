@@ -78,11 +78,10 @@ class CDecoderTrial {
     void* image = nullptr;
     if (decoder->OpenImage(m_request, &image) != 0) return false;
     m_opener = decoder;
-    if (m_image) {
+    if (m_image)
       *m_image = image;
-    } else {
+    else
       decoder->CloseImage(image);
-    }
     return true;
   }
 
@@ -106,9 +105,8 @@ ID_PlugIn* PlugInManager::FindDecoderForFile(const IDP_OpenRequestS& request, ID
   bool isNamed = request.name && *request.name;
   const char16_t* extension = isNamed ? ExtensionOf(request.name) : nullptr;
   // A TIFF file may be a raw picture, and then only one decoder does it justice.
-  if (extension && ToLower(extension).find(u"tif") != std::u16string::npos) {
+  if (extension && ToLower(extension).find(u"tif") != std::u16string::npos)
     preferred = FindDecoderByFormatId(kFormatCr2);
-  }
   if (preferred && trial.Try(preferred)) return preferred;
 
   std::vector<ID_PlugIn*> decoders = GetPlugIns<ID_PlugIn>();

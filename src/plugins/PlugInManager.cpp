@@ -14,27 +14,35 @@
 #include "plugins/HostEnvironment.h"
 #include "plugins/PlugInSettings.h"
 
-static constexpr char16_t kSettings[] = u"Software\\QEL Systems\\PlugIns\\V2";
+namespace {
+
+constexpr char16_t kSettings[] = u"Software\\QEL Systems\\PlugIns\\V2";
+
+}  // namespace
 
 START_ORDER(kStartPlugInManager) PlugInManager g_plugInManager;
 
 PlugInManager& PlugInManager::Get() { return g_plugInManager; }
 
-static std::u16string FileNameOf(const std::u16string& path) { return path.substr(path.rfind(u'\\') + 1); }
+namespace {
+
+std::u16string FileNameOf(const std::u16string& path) { return path.substr(path.rfind(u'\\') + 1); }
 
 template <size_t size>
-static void CopyHostText(char (&field)[size], const char16_t* text) {
+void CopyHostText(char (&field)[size], const char16_t* text) {
   std::string narrow = text ? platform::ToCodePage(CP_ACP, text) : std::string();
   std::fill_n(field, size, '\0');
   CutUtf8(narrow, size - 1).copy(field, size);
 }
 
 // One byte in the registry; what isn't there counts as `missing`.
-static bool ReadSwitch(const CRegistryKey& key, const char16_t* name, bool missing) {
-  BYTE value;
+bool ReadSwitch(const CRegistryKey& key, const char16_t* name, bool missing) {
+  uint8_t value;
   DWORD size = 1;
   return key.QueryBinary(name, &value, &size) == ERROR_SUCCESS && size == 1 ? value != 0 : missing;
 }
+
+}  // namespace
 
 void PlugInManager::Init(const PlugInHostConfig& config, bool ownFormatAllowed) {
   m_ownFormatAllowed = ownFormatAllowed;
@@ -52,7 +60,7 @@ void PlugInManager::Init(const PlugInHostConfig& config, bool ownFormatAllowed) 
   CopyHostText(g_plugInSettings.host.hostText1, config.hostText1);
   CopyHostText(g_plugInSettings.host.hostText2, config.hostText2);
   g_plugInSettings.resources = config.resources;
-  g_plugInSettings.silent = static_cast<BYTE>(config.silent) != 0;
+  g_plugInSettings.silent = static_cast<uint8_t>(config.silent) != 0;
   g_plugInSettings.saveInfoCaches = [](const PlugIn& plugIn) { Get().SaveCrashed(plugIn); };
   ReadPlugInFolder();
 
@@ -100,9 +108,8 @@ void PlugInManager::Shutdown() {
 std::vector<PlugIn*> PlugInManager::GetPlugIns(DWORD kinds) const {
   std::vector<PlugIn*> result;
   std::lock_guard guard(m_lock);
-  for (auto& plugIn : m_plugIns) {
+  for (auto& plugIn : m_plugIns)
     if (plugIn->GetKind().mask & kinds && !plugIn->m_unregistered) result.push_back(plugIn.get());
-  }
   std::stable_sort(result.begin(), result.end(), [](PlugIn* a, PlugIn* b) { return *a < *b; });
   return result;
 }
@@ -135,13 +142,17 @@ std::u16string PlugInManager::ResolvePath(const std::u16string& path) const {
   return file == found.end() ? std::u16string() : file->second;
 }
 
+namespace {
+
 // A release that is known to do harm.
-static bool IsBlockedPlugIn(const std::u16string& path) {
+bool IsBlockedPlugIn(const std::u16string& path) {
   if (_wcsicmp(FileNameOf(path).c_str(), u"AM_VANTREL.QPX") != 0) return false;
   DWORD version[4];
   return CFileVersionInfo(path.c_str()).GetFileVersion(version) == 0 && version[0] == 1 && version[1] == 1 &&
          version[2] == 0;
 }
+
+}  // namespace
 
 int PlugInManager::RegisterPlugIn(DWORD kinds, const std::u16string& path) {
   if (!m_settings) return 0;
@@ -236,15 +247,13 @@ int PlugInManager::UnregisterPlugIn(DWORD kinds, const std::u16string& name) {
   int found = 0;
   for (PlugIn* plugIn : GetPlugIns()) {
     if (_wcsicmp(plugIn->GetPath().c_str(), name.c_str()) != 0 &&
-        _wcsicmp(plugIn->GetFileName(), name.c_str()) != 0) {
+        _wcsicmp(plugIn->GetFileName(), name.c_str()) != 0)
       continue;
-    }
     plugIn->m_unregistered = true;
     found = 1;
   }
-  for (auto& [kind, key] : m_cacheKeys) {
+  for (auto& [kind, key] : m_cacheKeys)
     if (found && kind->mask & kinds) key.DeleteValue(name.c_str());
-  }
   return found;
 }
 
@@ -259,9 +268,8 @@ int PlugInManager::LoadPlugInByName(const char16_t* fileName) {
 }
 
 int PlugInManager::SwitchPlugIn(const char16_t* fileName, bool on) {
-  for (PlugIn* plugIn : GetPlugIns()) {
+  for (PlugIn* plugIn : GetPlugIns())
     if (_wcsicmp(plugIn->GetFileName(), fileName) == 0) plugIn->SetFlag(PlugIn::kEnabled, on);
-  }
   SaveInfoCaches();
   return 1;
 }
@@ -273,9 +281,8 @@ void PlugInManager::ApplyConflictList(const std::vector<std::u16string>& names) 
   };
   for (size_t i = 0; i + 1 < names.size() && !names[i].empty(); i += 2) {
     if (std::none_of(plugIns.begin(), plugIns.end(), isNamed(names[i + 1]))) continue;
-    for (PlugIn* plugIn : plugIns) {
+    for (PlugIn* plugIn : plugIns)
       if (isNamed(names[i])(plugIn)) plugIn->SetFlag(PlugIn::kEnabled, false);
-    }
   }
   SaveInfoCaches();
 }

@@ -148,9 +148,8 @@ class PlugInManager {
 template <class Kind>
 std::vector<Kind*> PlugInManager::GetPlugIns() const {
   std::vector<Kind*> result;
-  for (PlugIn* plugIn : GetPlugIns()) {
+  for (PlugIn* plugIn : GetPlugIns())
     if (auto* found = dynamic_cast<Kind*>(plugIn)) result.push_back(found);
-  }
   return result;
 }
 

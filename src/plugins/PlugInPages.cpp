@@ -317,7 +317,7 @@ INT_PTR PlugInManager::ShowManagerDialog(HMODULE resources, HWND owner, PlugInHe
                             pages.data()};
   const bool ignored = m_ignoreFileExtension;
   INT_PTR result = PropertySheetW(&sheet);
-  const BYTE ignores = m_ignoreFileExtension;
+  const uint8_t ignores = m_ignoreFileExtension;
   if (result == 1 && ignores != ignored && m_settings)
     m_settings->SetBinary(u"IgnoreFileExtension", &ignores, sizeof ignores);
   return result;

@@ -12,15 +12,15 @@ class MD_MetadataList;
 
 // An identifier of four characters, the first in the lowest byte.
 constexpr DWORD FormatId(const char (&text)[5]) {
-  return static_cast<BYTE>(text[0]) | static_cast<BYTE>(text[1]) << 8 | static_cast<BYTE>(text[2]) << 16 |
-         static_cast<DWORD>(static_cast<BYTE>(text[3])) << 24;
+  return static_cast<uint8_t>(text[0]) | static_cast<uint8_t>(text[1]) << 8 |
+         static_cast<uint8_t>(text[2]) << 16 | static_cast<DWORD>(static_cast<uint8_t>(text[3])) << 24;
 }
 
 // What each module's Init entry receives. Texts are in the ANSI code page.
 struct PlugInHostInfo {
   DWORD flags;
   char hostText1[32];
-  BYTE unused[8];
+  uint8_t unused[8];
   char hostText2[16];
 };
 static_assert(sizeof(PlugInHostInfo) == 60);
@@ -77,7 +77,7 @@ inline constexpr DWORD IDP_OPEN_MEMORY = 1;  // the bytes are in memory; the nam
 struct IDP_OpenRequestS {
   DWORD flags;
   const char16_t* name;
-  const BYTE* data;
+  const uint8_t* data;
   DWORD size;
   // Asks for the first `count` bytes to be there; tells how many are.
   int32_t (*available)(void* context, DWORD count, DWORD* outAvailable);
@@ -97,7 +97,7 @@ static_assert(sizeof(IDP_ImageInfoS) == 40);
 // Flags in: 0x800 as 0x40 above. Flags out: 0x02 a grey page, 0x10 one that can be drawn at any size.
 struct IDP_PageInfoS {
   DWORD flags, width, height, bits, samples;
-  BYTE unread[44];
+  uint8_t unread[44];
   int32_t kindCount;
   HGLOBAL kinds;
 };
@@ -105,7 +105,7 @@ static_assert(sizeof(IDP_PageInfoS) == 80);
 
 struct IDP_DecodeParamsS {
   DWORD flags, page;
-  BYTE zero[16];
+  uint8_t zero[16];
   DWORD width, height;  // the picture may be larger, never smaller
   uint64_t kind;
   FilterProgressCallback progress;
@@ -118,7 +118,7 @@ struct IDP_DecodeResultS {
   uint64_t flags;
   HGLOBAL dib;  // a packed bitmap
   HENHMETAFILE metafile;
-  BYTE unread[16];
+  uint8_t unread[16];
   void* raw;
 };
 static_assert(sizeof(IDP_DecodeResultS) == 48);
@@ -131,7 +131,7 @@ inline constexpr DWORD IDP_ROWS_DOWN = 0x01, IDP_ROWS_UP = 0x02, IDP_COLUMNS_RIG
 
 struct IDP_DecodeStartInfoS {
   DWORD flags;
-  BYTE unread[16];
+  uint8_t unread[16];
   int32_t width, height, bits;  // of what is delivered
   int32_t colorCount;
   RGBQUAD colors[256];
@@ -141,7 +141,7 @@ static_assert(sizeof(IDP_DecodeStartInfoS) == 1060);
 struct IDP_DecodeStepS {
   int32_t result;  // negative for a failure
   RECT area;       // one row or column of what is delivered
-  BYTE unread[4];
+  uint8_t unread[4];
   const void* pixels;
   // Both pairs tell how far the work has come: of this page, and of all the file's pages.
   int32_t done, total, allDone, allTotal;

@@ -95,10 +95,9 @@ std::u16string PlugInManager::GetErrorText(const PlugInKind& kind, PlugIn* plugI
     if (result == 0) return Wide(text);
   }
   int number = IDS_UNKNOWN_ERROR;
-  for (auto& row : kErrorTexts) {
+  for (auto& row : kErrorTexts)
     if (row.kind == kind.mask && code <= 0 && -code < static_cast<int>(std::size(row.texts)))
       number = row.texts[-code];
-  }
   std::u16string text;
   LoadResourceString(text, number, g_plugInSettings.resources);
   return text;

@@ -8,16 +8,24 @@
 #include "platform/text/Strings.h"
 #include "plugins/PlugInTexts.h"
 
-static constexpr char16_t kSettings[] = u"Software\\QEL Systems\\PlugIns\\V2\\Quarantine";
+namespace {
+
+constexpr char16_t kSettings[] = u"Software\\QEL Systems\\PlugIns\\V2\\Quarantine";
+
+}  // namespace
 
 START_ORDER(kStartQuarantine) Quarantine g_quarantine;
 
 Quarantine& Quarantine::Get() { return g_quarantine; }
 
+namespace {
+
 // Pictures from memory have names without a folder; they are nobody's file.
-static bool IsFilePath(const char16_t* path) {
+bool IsFilePath(const char16_t* path) {
   return path && std::u16string_view(path).find(u'\\') != std::u16string_view::npos;
 }
+
+}  // namespace
 
 // The registry is asked at the first use, not while the module loads.
 void Quarantine::ReadSettings() {
@@ -42,10 +50,9 @@ bool Quarantine::Contains(const IDP_OpenRequestS& request) {
   std::lock_guard guard(m_lock);
   ReadSettings();
   if (!m_enabled || !IsFilePath(request.name)) return false;
-  for (int i = 0; i < m_fileNames.m_nCount; ++i) {
+  for (int i = 0; i < m_fileNames.m_nCount; ++i)
     if (_wcsicmp(platform::FromCodePage(CP_ACP, m_fileNames.GetAt(i)).c_str(), request.name) == 0)
       return true;
-  }
   return false;
 }
 
@@ -82,9 +89,8 @@ bool Quarantine::OfferFile(const std::u16string& path, bool unattended) {
       u"The file %s is corrupt and causing plug-in errors. Should this file be added to the quarantine?",
       {path.substr(path.rfind(u'\\') + 1)});
   if (!unattended && MessageBoxW(nullptr, question.c_str(), u"Unrecoverable Plug-in Error",
-                                 MB_YESNO | MB_ICONERROR) != IDYES) {
+                                 MB_YESNO | MB_ICONERROR) != IDYES)
     return false;
-  }
   std::lock_guard guard(m_lock);
   ReadFileNames();  // other processes may have added theirs
   m_fileNames.m_bOwnsItems = TRUE;
@@ -106,9 +112,8 @@ std::vector<std::string> Quarantine::ReadFiles() {
 }
 
 void Quarantine::RemoveFileName(const std::string& file) {
-  for (int i = 0; i < m_fileNames.m_nCount; ++i) {
+  for (int i = 0; i < m_fileNames.m_nCount; ++i)
     if (m_fileNames.GetAt(i) == file) return m_fileNames.RemoveAt(i);
-  }
 }
 
 void Quarantine::Remove(const std::string& file) {

@@ -20,15 +20,17 @@ struct CFlatComboBox::Entries {
 };
 constinit const MessageMap CFlatComboBox::messageMap = {&CComboBox::messageMap, Entries::kEntries};
 
+namespace {
+
 // One of 64 steps from the first colour to the second, which is never quite reached.
-static COLORREF StepColor(COLORREF from, COLORREF to, int step) {
-  auto mix = [&](BYTE a, BYTE b) { return static_cast<BYTE>((a * (64 - step) + b * step) >> 6); };
+COLORREF StepColor(COLORREF from, COLORREF to, int step) {
+  auto mix = [&](uint8_t a, uint8_t b) { return static_cast<uint8_t>((a * (64 - step) + b * step) >> 6); };
   return RGB(mix(GetRValue(from), GetRValue(to)), mix(GetGValue(from), GetGValue(to)),
              mix(GetBValue(from), GetBValue(to)));
 }
 
 // From the lower edge upwards, or from the left to the right.
-static void FillSteps(HDC context, const RECT& area, COLORREF from, COLORREF to, bool isVertical) {
+void FillSteps(HDC context, const RECT& area, COLORREF from, COLORREF to, bool isVertical) {
   int extent = isVertical ? area.bottom - area.top : area.right - area.left;
   for (int i = 0; i < 64; ++i) {
     int begin = i * extent >> 6, end = (i + 1) * extent >> 6;
@@ -38,6 +40,8 @@ static void FillSteps(HDC context, const RECT& area, COLORREF from, COLORREF to,
     FillSolidRect(context, band, StepColor(from, to, i));
   }
 }
+
+}  // namespace
 
 CFlatComboBox::CFlatComboBox() : m_brBackground(CreateSolidBrush(m_colors.background)) {}
 
@@ -83,12 +87,16 @@ BOOL CFlatComboBox::SetCueBanner(const char16_t* text) {
   return TRUE;
 }
 
-static COMBOBOXINFO GetInfo(HWND combo) {
+namespace {
+
+COMBOBOXINFO GetInfo(HWND combo) {
   COMBOBOXINFO info = {};
   info.cbSize = sizeof(info);
   GetComboBoxInfo(combo, &info);
   return info;
 }
+
+}  // namespace
 
 int CFlatComboBox::GetButtonWidth() const {
   RECT button = GetInfo(m_hWnd).rcButton;

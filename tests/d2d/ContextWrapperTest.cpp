@@ -50,9 +50,8 @@ TEST_F(ContextWrapperTest, ImagesComeBack) {
       for (int i = 0; i < 45; ++i) image->GetRow(i / 9)[i % 9 * 4 + 3] = i % 2 ? 255 : 0;
       for (int i = 0; i < 45; i += 2) std::memset(image->GetRow(i / 9) + i % 9 * 4, 0, 3);
     }
-    if (format == kFormat64) {
+    if (format == kFormat64)
       for (int i = 0; i < 45; ++i) std::memset(image->GetRow(i / 9) + i % 9 * 8 + 6, 255, 2);
-    }
     CDIBHandle back = wrapper->GetDIBFromD2DBitmap(wrapper->GetD2DBitmapFromDIB(image, false, false, true));
     EXPECT_TRUE(SamePixels(back, image)) << format;
   }

@@ -141,9 +141,8 @@ class EffectDrawingTest : public DrawingTest {};
 
 CDIBHandle MakePlain(int width, int height, std::array<BYTE, 3> color) {
   CDIBHandle dib = NewDIB({.width = width, .height = height});
-  for (int y = 0; y < height; ++y) {
+  for (int y = 0; y < height; ++y)
     for (int x = 0; x < width; ++x) std::copy(color.begin(), color.end(), dib->GetRow(y) + 3 * x);
-  }
   return dib;
 }
 

@@ -25,7 +25,9 @@ int __lsan_is_turned_off() { return 1; }
 
 namespace tests {
 
-static pid_t Start(std::vector<std::string> words) {
+namespace {
+
+pid_t Start(std::vector<std::string> words) {
   std::vector<char*> arguments;
   for (std::string& word : words) arguments.push_back(word.data());
   arguments.push_back(nullptr);
@@ -33,8 +35,6 @@ static pid_t Start(std::vector<std::string> words) {
   EXPECT_EQ(posix_spawnp(&process, arguments[0], nullptr, nullptr, arguments.data(), environ), 0) << words[0];
   return process;
 }
-
-namespace {
 
 class Screen : public testing::Environment {
  public:

@@ -83,10 +83,9 @@ TEST_F(Demosaik, AnEvenSurfaceStaysEven) {
       CDIBHandle mosaic = MakeMosaic(40, 400);
       for (int y = 0; y < 400; ++y) std::fill_n(WordsAt(mosaic, 0, y), 160, uint16_t{12345});
       ASSERT_TRUE(Develop(mosaic, {.m_nCFAPattern = code, .m_nDecimationX = copies, .m_nParam8 = 0}));
-      for (int y = 0; y < 400; ++y) {
+      for (int y = 0; y < 400; ++y)
         for (int i = 0; i < 160; ++i)
           ASSERT_EQ(WordsAt(mosaic, 0, y)[i], 12345) << code << ": " << i << ", " << y;
-      }
     }
   }
 }
@@ -120,9 +119,8 @@ TEST_F(Demosaik, BandsMeetInEveryPattern) {
   constexpr int kHeight = 420, kCode = 0x61946194;
   CDIBHandle bands = MakeMosaic(50, kHeight);
   for (int y = 0; y < kHeight; ++y) {
-    for (int x = 0; x < 50; ++x) {
+    for (int x = 0; x < 50; ++x)
       for (int i = 0; i < 4; ++i) WordsAt(bands, x, y)[i] = 20000 + 10000 * i + 40 * y + 100 * x;
-    }
   }
   CDIBHandle whole = factory->CopyDIB(bands);
   auto params = MakeDemosaikParams(whole, {.m_nCFAPattern = kCode, .m_nQuality = 0});

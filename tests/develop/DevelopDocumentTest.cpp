@@ -122,13 +122,11 @@ TEST(DevelopDocument, IdsAndTypesStayAsTheyAre) {
   for (auto& group : groups) {
     std::istringstream words(group.ids);
     std::string type;
-    for (std::string word; words >> word;) {
-      if (word == "int" || word == "float" || word == "string" || word.ends_with("-array")) {
+    for (std::string word; words >> word;)
+      if (word == "int" || word == "float" || word == "string" || word.ends_with("-array"))
         type = word;
-      } else {
+      else
         expected.push_back(type + " " + group.prefix + word);
-      }
-    }
   }
 
   std::u16string text;
@@ -266,9 +264,8 @@ TEST(DevelopDocument, TellsWhatItHolds) {
 
 TEST(DevelopDocument, AGradientWithoutEffectIsWrittenAsInactive) {
   CDevelopParams params;
-  for (LocalAdjustmentGroup* group : {&params.TuningBrushes, &params.TuningGradients}) {
+  for (LocalAdjustmentGroup* group : {&params.TuningBrushes, &params.TuningGradients})
     group->SetEntry(0, {}, {}, 1, 1);
-  }
   std::u16string text;
   WriteDevelopSettingsDefault(params, text);
   CDevelopParams read;

@@ -44,9 +44,8 @@ TEST_F(LocalAdjustments, ChangesAreFoundOneByOne) {
   for (auto& row : rows) {
     static_cast<LocalAdjustmentValues&>(m_entry) = row.values;
     std::vector<int> found;
-    for (int property = -1; property < 12; ++property) {
+    for (int property = -1; property < 12; ++property)
       if (m_group.HasActiveProperty(property)) found.push_back(property);
-    }
     EXPECT_EQ(found, row.properties) << row.name;
     EXPECT_EQ(m_group.HasActiveAdjustment(), !row.properties.empty()) << row.name;
   }

@@ -28,11 +28,10 @@ class PyramidNLMDenoise : public ImagingTest {
       for (int i = 0; i < 90 * channels; ++i) {
         int level =
             (i / channels < 45 ? 60 : 170) + 10 * (i % channels) + random.Next() % (2 * grain + 1) - grain;
-        if (image->GetBitCount() / channels == 16) {
+        if (image->GetBitCount() / channels == 16)
           reinterpret_cast<WORD*>(image->GetRow(y))[i] = static_cast<WORD>(level * 257);
-        } else {
+        else
           image->GetRow(y)[i] = static_cast<BYTE>(level);
-        }
       }
     }
     return image;
@@ -68,10 +67,8 @@ TEST_F(PyramidNLMDenoise, GrainGoesAndEdgesStay) {
     EXPECT_TRUE(SamePixels(result, again)) << "another picture with more threads";
     EXPECT_LT(Grain(result), Grain(source) / 4) << format;
     EXPECT_GT(Green(result, 46, 30) - Green(result, 43, 30), 95) << format;
-    if (format == kFormat64) {
-      for (int x = 0; x < 90; ++x)
-        ASSERT_EQ(PixelRow<Rgba64>(*result, 7)[x].alpha, PixelRow<Rgba64>(*source, 7)[x].alpha);
-    }
+    for (int x = 0; format == kFormat64 && x < 90; ++x)
+      ASSERT_EQ(PixelRow<Rgba64>(*result, 7)[x].alpha, PixelRow<Rgba64>(*source, 7)[x].alpha);
   }
 }
 

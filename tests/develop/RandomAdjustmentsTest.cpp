@@ -54,9 +54,8 @@ TEST_F(RandomAdjustments, WhatIsOffMayStayOff) {
   int masked = 0, inUse = 0, count = 0;
   for (int i = 0; i < 100; ++i) {
     CDevelopParams params;
-    for (const LocalAdjustment& entry : Randomize(params, 0)) {
+    for (const LocalAdjustment& entry : Randomize(params, 0))
       ++count, masked += !entry.Mask.IsNull(), inUse += entry.IsInUse();
-    }
   }
   EXPECT_EQ(masked, inUse);
   EXPECT_NEAR(1.0 * masked / count, 1.0 / 8, 0.03) << "three draws";

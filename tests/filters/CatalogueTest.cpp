@@ -95,9 +95,8 @@ TEST_F(Catalogue, GreysCountByTheirValuesWhateverTheirTable) {
   SIZE size = {37, 23};
   CDIBHandle rising = MakePicture({.bits = 8}, size);
   CDIBHandle falling = MakePicture({.bits = 8, .colors = 256, .palette = fallingTable}, size);
-  for (int y = 0; y < size.cy; ++y) {
+  for (int y = 0; y < size.cy; ++y)
     for (int x = 0; x < size.cx; ++x) falling->GetRow(y)[x] ^= 255;
-  }
   for (const FilterCase& filter : GetFilterCases()) {
     CDIBHandle a = Run(filter, rising), b = Run(filter, falling);
     ASSERT_TRUE(a && b) << filter.name;

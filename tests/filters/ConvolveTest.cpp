@@ -83,9 +83,8 @@ TEST_F(ConvolveTest, RefusesKernelsWithoutACentreAndPicturesThatAreSmaller) {
 
 TEST_F(ConvolveTest, SlopesShowBesideAStep) {
   CDIBHandle source = NewDIB({.width = 8, .height = 5});
-  for (int y = 0; y < 5; ++y) {
+  for (int y = 0; y < 5; ++y)
     for (int i = 0; i < 24; ++i) source->GetRow(y)[i] = i < 12 ? 0 : 255;
-  }
   CDIBHandle result = CSobel().Run(source);
   for (int x = 0; x < 8; ++x) {
     EXPECT_EQ(result->GetRow(2)[3 * x], x == 3 || x == 4 ? 255 : 0) << x;

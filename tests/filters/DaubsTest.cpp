@@ -13,9 +13,8 @@ class DaubsTest : public ImagingTest {};
 
 Bgr24 GetAverage(const CDIB& source, const std::vector<POINT>& points) {
   int sums[3] = {}, count = static_cast<int>(points.size());
-  for (POINT p : points) {
+  for (POINT p : points)
     for (int i = 0; i < 3; ++i) sums[i] += source.GetRow(p.y)[3 * p.x + i];
-  }
   return {static_cast<BYTE>(sums[0] / count), static_cast<BYTE>(sums[1] / count),
           static_cast<BYTE>(sums[2] / count)};
 }

@@ -22,9 +22,8 @@ struct ShiftingProfile : CLensFunModWrapper {
   int Initialize(int, int) override { return ready; }
   void MapPositions(float x, float y, int columns, int, float* to) override {
     for (int i = 0; i < columns; ++i) {
-      for (int shift : {1, 2, 3}) {
+      for (int shift : {1, 2, 3})
         if (apart || shift == 2) *to++ = x + static_cast<float>(i + shift), *to++ = y;
-      }
     }
   }
   int FitsRequest(const AutoLensCorrectionParams*, int, int) override { return 1; }
@@ -133,10 +132,9 @@ TEST_F(DistortionTest, TilesOfAFrameFitTheWhole) {
   for (int y = 0; y < 40; ++y) std::memcpy(tile->GetRow(y), source->GetRow(y + 20), source->GetStride());
   fields.m_bUseSourceGeometry = true, fields.m_sizeFull = {90, 60}, fields.m_rcSource = {0, 0, 90, 40};
   CDIBHandle part = Correct(tile, fields);
-  for (int y = 5; y < 35; ++y) {
+  for (int y = 5; y < 35; ++y)
     for (int x = 0; x < 90; ++x)
       ASSERT_EQ(PixelRow<Bgr24>(*part, y)[x], PixelRow<Bgr24>(*whole, y + 20)[x]) << x << ", " << y;
-  }
 }
 
 // A dark half, a white one, and purple between them.

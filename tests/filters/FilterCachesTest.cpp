@@ -66,11 +66,9 @@ TEST_F(FilterCaches, TheHSLPlaneFollowsTheSourcesSizeAndFormat) {
     EXPECT_EQ(plane != nullptr, known);
     EXPECT_EQ(plane, self.GetHSLPlane()) << "kept";
   });
-  for (int width : {5, 31, 7}) {
-    for (int bits : {8, 24, 32, 64}) {
+  for (int width : {5, 31, 7})
+    for (int bits : {8, 24, 32, 64})
       EXPECT_TRUE(filter.Run(MakePattern({.width = width, .height = 9, .bits = bits}), &params));
-    }
-  }
   EXPECT_FALSE(filter.GetHSLPlane()) << "between runs there is no source";
 }
 
@@ -96,9 +94,8 @@ TEST_F(FilterCaches, TheAlphaChannelGetsNothingOfTheColours) {
   };
   std::vector<float> lightness;
   CDIBHandle source = NewDIB({.width = 3, .height = 3, .bits = 32});
-  for (int y = 0; y < 3; ++y) {
+  for (int y = 0; y < 3; ++y)
     for (int x = 0; x < 3; ++x) PixelRow<Bgra32>(*source, y)[x] = {0, 0, 0, 255};
-  }
   CSeparate(lightness).Run(source, &params);
   EXPECT_EQ(lightness, (std::vector<float>{0, 1}));
 }
@@ -161,9 +158,8 @@ TEST_F(FilterCaches, AngledLinesAreKeptForTheirAngle) {
     EXPECT_EQ(lines, self.GetAngledLines(30));
     EXPECT_EQ(self.GetAngledLines(170)->GetDirection(), 1);
   });
-  for (int bits : {24, 32, 24}) {
+  for (int bits : {24, 32, 24})
     EXPECT_TRUE(filter.Run(MakePattern({.width = 5 + bits, .height = 9, .bits = bits}), &params));
-  }
 }
 
 template <class Params>

@@ -107,9 +107,8 @@ TEST_F(GaussianBlur, WhiteStaysWhite) {
           CDIBHandle result = Blur(source, {radius, flags % 2 != 0, flags / 2 != 0});
           ASSERT_TRUE(result);
           int white = Sample(source, 0, 0, 0), darkest = white;
-          for (int y = 0; y < size.cy; ++y) {
+          for (int y = 0; y < size.cy; ++y)
             for (int x = 0; x < size.cx; ++x) darkest = std::min(darkest, Sample(result, x, y, 0));
-          }
           EXPECT_GE(darkest, white - loss) << format << ", " << size.cx << " x " << size.cy << ", radius "
                                            << radius << ", flags " << flags;
         }
@@ -146,9 +145,8 @@ TEST_F(GaussianBlur, ColoursGoThroughStripsAndGreysDoNot) {
     for (int y = 0; y < 30; ++y) {
       // Each pass cuts off where the other one rounds.
       for (int x = 0; x < 40; ++x) ASSERT_NEAR(Sample(result, x, y, 1), Sample(expected, x, y, 1), 2);
-      if (bits == 64) {
-        EXPECT_EQ(Sample(result, 7, y, 3), Sample(whole, 7, y, 3)) << "alpha";
-      }
+      const bool hasAlpha = bits == 64;
+      EXPECT_TRUE(!hasAlpha || Sample(result, 7, y, 3) == Sample(whole, 7, y, 3)) << "alpha";
     }
   }
 }

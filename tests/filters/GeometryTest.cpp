@@ -142,11 +142,10 @@ void ExpectSameAsOneByOne(Rounding rounding) {
   EXPECT_TRUE(count == 32 || count == 0);
   EXPECT_EQ(out[count], Pixel{}) << "a pixel too many";
   for (int i = 0; i < count; ++i) {
-    if (rounding == Rounding::Down) {
+    if (rounding == Rounding::Down)
       sampling::Bicubic<Rounding::Down>(source, &one, {x[i], y[i]}, static_cast<Pixel*>(nullptr), false);
-    } else {
+    else
       sampling::Bicubic<Rounding::Nearest>(source, &one, {x[i], y[i]}, static_cast<Pixel*>(nullptr), false);
-    }
     EXPECT_EQ(out[i], one) << sizeof(Pixel) << " bytes, " << i;
   }
 }

@@ -210,9 +210,8 @@ TEST_F(ParamClasses, NumbersAreNearByTheirSizeOrDirectly) {
       {1, 1.000001, 1e-5, 1e-37, true}, {1, 1.0001, 1e-5, 1e-37, false},
       {0, 0, 1e-5, 1e-37, true},        {0, 0, 1e-5, 0, false},
       {-5, 5, 1, 1e-37, false},         {std::numeric_limits<double>::quiet_NaN(), 5, 1e-5, 1e-37, true}};
-  for (auto& r : rows) {
+  for (auto& r : rows)
     EXPECT_EQ(IsNearlyEqual(r.a, r.b, r.relative, r.direct), r.near) << r.a << " and " << r.b;
-  }
 }
 
 }  // namespace

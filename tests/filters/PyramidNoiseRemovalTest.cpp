@@ -100,11 +100,10 @@ TEST_F(PyramidNoiseRemoval, NoiseGoesAndThePictureStays) {
         random = random * 1664525 + 1013904223;
         for (int i = 0; i < source->GetChannelCount(); ++i) {
           int level = (x < 35 ? 60 : 170) + 10 * i + static_cast<int>(random >> 16) % 41 - 20;
-          if (isWide) {
+          if (isWide)
             reinterpret_cast<WORD*>(source->GetRow(y))[4 * x + i] = static_cast<WORD>(level * 257);
-          } else {
+          else
             source->GetRow(y)[3 * x + i] = static_cast<BYTE>(level);
-          }
         }
       }
     }

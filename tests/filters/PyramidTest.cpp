@@ -18,11 +18,10 @@ int Get(const CDIBHandle& image, int x, int y) {
 }
 void Set(const CDIBHandle& image, int x, int y, int value) {
   BYTE* row = image->GetRow(y);
-  if (image->GetBitCount() == 8) {
+  if (image->GetBitCount() == 8)
     row[x] = static_cast<BYTE>(value);
-  } else {
+  else
     reinterpret_cast<WORD*>(row)[x] = static_cast<WORD>(value);
-  }
 }
 
 // Every sample from its place.

@@ -18,10 +18,9 @@ constexpr POINT kEyes[] = {{80, 70}, {160, 72}, {3, 120}, {236, 176}};
 
 void DrawDisc(const CDIB& image, POINT center, int radius, Bgr24 color) {
   for (int y = 0; y < image.GetHeight(); ++y) {
-    for (int x = 0; x < image.GetWidth(); ++x) {
+    for (int x = 0; x < image.GetWidth(); ++x)
       if (std::hypot(x - center.x, y - center.y) <= radius)
         PixelRow<Bgr24>(image, image.GetHeight() - 1 - y)[x] = color;
-    }
   }
 }
 
@@ -36,10 +35,9 @@ CDIBHandle MakePortrait(int format) {
   }
   image = ConvertDIBToFormat(image, format);
   if (format == kFormat64) {
-    for (int y = 0; y < kSize.cy; ++y) {
+    for (int y = 0; y < kSize.cy; ++y)
       for (int x = 0; x < kSize.cx; ++x)
         PixelRow<Rgba64>(*image, y)[x].alpha = static_cast<uint16_t>(60000 + x + y);
-    }
   }
   return image;
 }
@@ -74,11 +72,9 @@ TEST_F(RedEye, AClickBesideAPupilDarkensItAndNothingElse) {
           result->GetPixelColor(is, x, y, &isRaw);
           const bool isInside = x >= found->left && x < found->right && y >= found->top && y < found->bottom;
           const double distance = std::hypot(x - eye.x, y - eye.y);
-          if (!isInside || was[1] == 250) {
-            ASSERT_TRUE(std::equal(was, was + 3, is) && wasRaw == isRaw) << x << ", " << y;
-          } else if (distance <= kPupilRadius) {
-            ASSERT_LT(is[2], distance < 4 ? 60 : 150) << x << ", " << y;
-          }
+          const bool stays = !isInside || was[1] == 250, darkens = !stays && distance <= kPupilRadius;
+          ASSERT_TRUE(!stays || (std::equal(was, was + 3, is) && wasRaw == isRaw)) << x << ", " << y;
+          ASSERT_TRUE(!darkens || is[2] < (distance < 4 ? 60 : 150)) << x << ", " << y << ": " << +is[2];
           ASSERT_EQ(wasRaw >> 48, isRaw >> 48) << "alpha at " << x << ", " << y;
         }
       }

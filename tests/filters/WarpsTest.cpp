@@ -43,9 +43,8 @@ TEST_F(WarpsTest, SwirlsTurnTheirCentreByTheTwist) {
 
 TEST_F(WarpsTest, BulgesMagnifyTheirCentreAndJoinTheRest) {
   CDIBHandle source = MakeFlat({400, 400}, {});
-  for (int y = 0; y < 400; ++y) {
+  for (int y = 0; y < 400; ++y)
     for (int x = 0; x < 400; ++x) PixelRow<Bgr24>(*source, y)[x].red = static_cast<BYTE>(x / 2);
-  }
   const int rim = static_cast<int>(source->GetDiagonal() * 0.3);
   for (int strength : {100, -100}) {
     CDIBHandle result = Make<CBulge>(source, {.m_nStrength = strength});
@@ -58,9 +57,8 @@ TEST_F(WarpsTest, BulgesMagnifyTheirCentreAndJoinTheRest) {
 TEST_F(WarpsTest, RipplesDarkenTheirCrests) {
   CDIBHandle result = Make<CRipple>(MakeFlat({300, 200}, {100, 100, 100}), {});
   int low = 255, high = 0;
-  for (int x = 0; x < 300; ++x) {
+  for (int x = 0; x < 300; ++x)
     low = std::min<int>(low, At(result, x, 100).green), high = std::max<int>(high, At(result, x, 100).green);
-  }
   EXPECT_NEAR(low, 70, 1);
   EXPECT_NEAR(high, 130, 1);
 }

@@ -34,11 +34,10 @@ class RegistryKey : public testing::Test {
   static std::string Join(const Table<Character>& texts) {
     std::string joined;
     for (int i = 0; i < texts.m_nCount; ++i) {
-      if constexpr (sizeof(Character) == 1) {
+      if constexpr (sizeof(Character) == 1)
         joined += texts.GetAt(i);
-      } else {
+      else
         joined += Utf8(texts.GetAt(i));
-      }
       joined += ';';
     }
     return joined;

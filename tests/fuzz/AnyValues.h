@@ -70,11 +70,10 @@ class AnyValues {
   // With as many fields as the record takes.
   template <class T, size_t... I>
   T MakeRecord(std::index_sequence<I...>) {
-    if constexpr (requires { T{FieldAt<I>{}...}; }) {
+    if constexpr (requires { T{FieldAt<I>{}...}; })
       return T{FieldAt<I>{this}...};
-    } else {
+    else
       return MakeRecord<T>(std::make_index_sequence<sizeof...(I) - 1>());
-    }
   }
 
   std::span<const uint8_t> m_bytes;

@@ -10,8 +10,10 @@
 
 using namespace std::string_literals;
 
+namespace {
+
 // A model each whose notes are laid out in a way of their own, and how the notes begin.
-static const struct Camera {
+const struct Camera {
   const char16_t *make, *model;
   std::string header;
   bool isRepeatable = true;
@@ -36,6 +38,8 @@ static const struct Camera {
     {u"PENTAX", u"PENTAX Optio 550", "PENTAX \0II"s},
     {u"Acme", u"", ""},
 };
+
+}  // namespace
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* bytes, size_t size) {
   if (size < 2) return 0;

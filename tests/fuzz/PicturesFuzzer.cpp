@@ -4,7 +4,9 @@
 #include "plugins/Image.h"
 #include "plugins/PageDecode.h"
 
-static void DecodePages(IImage& image) {
+namespace {
+
+void DecodePages(IImage& image) {
   constexpr IImageDecodeRequest kRequests[] = {
       {.allPages = true},
       {.maxWidth = 40, .maxHeight = 30, .keepAlpha = true, .allPages = true},
@@ -21,6 +23,8 @@ static void DecodePages(IImage& image) {
     image.DecodeStop(true);
   }
 }
+
+}  // namespace
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* bytes, size_t size) {
   // GIF files keep no metadata, so XMP replaces what the others have.

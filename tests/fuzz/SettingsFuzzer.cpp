@@ -8,13 +8,17 @@
 #include "platform/Setup.h"
 #include "platform/text/Unicode.h"
 
-static std::u16string ReadAndWrite(const std::u16string& text) {
+namespace {
+
+std::u16string ReadAndWrite(const std::u16string& text) {
   CDevelopParams params;
   ReadDevelopSettingsAllGroups(text, params);
   std::u16string written;
   WriteDevelopSettingsDefault(params, written);
   return written;
 }
+
+}  // namespace
 
 extern "C" int LLVMFuzzerInitialize(int*, char***) {
   platform::SetRegistryFile(std::filesystem::temp_directory_path() /

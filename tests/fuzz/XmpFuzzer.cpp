@@ -7,14 +7,18 @@
 #include "metadata/MetadataWriter.h"
 #include "metadata/XmpReader.h"
 
-static void WriteBack(MD_MetadataList* list, int way, const ExifMetadata* exif, const IptcMetadata* iptc,
-                      const QelMetadata* fields) {
+namespace {
+
+void WriteBack(MD_MetadataList* list, int way, const ExifMetadata* exif, const IptcMetadata* iptc,
+               const QelMetadata* fields) {
   MD_MetadataList* written;
   WriteMetadataToList(list, way & 1, exif, iptc, fields, way & 2, way & 4, 1, &written, 0, 1, 0, 0);
   dng_xmp_sdk before, after;
   if (ParseXmpPacket(list, before) && !ParseXmpPacket(written, after)) std::abort();  // nobody could read it
   written->Release();
 }
+
+}  // namespace
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* bytes, size_t size) {
   std::string packet(reinterpret_cast<const char*>(bytes), size);

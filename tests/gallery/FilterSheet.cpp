@@ -13,9 +13,8 @@ int main(int argumentCount, char** arguments) {
   if (!photo) return 1;
   char** end = arguments + argumentCount;
   std::vector<SheetCell> cells;
-  for (const FilterCase& filter : GetFilterCases()) {
+  for (const FilterCase& filter : GetFilterCases())
     if (argumentCount == 3 || std::find(arguments + 3, end, filter.name) != end)
       cells.push_back({filter.name, [&] { return filter.make(1)->Run(photo, filter.params(*photo).get()); }});
-  }
   return SaveSheet(cells, photo, arguments[2]) ? 0 : 1;
 }

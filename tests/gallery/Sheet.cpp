@@ -27,7 +27,9 @@ CDIBHandle ReadPhoto(const char* file) {
   return photo ? picture : CDIBHandle();
 }
 
-static void Draw(cairo_t* sheet, const CDIBHandle& picture, double side) {
+namespace {
+
+void Draw(cairo_t* sheet, const CDIBHandle& picture, double side) {
   CDIBHandle colors = ConvertDIBToFormat(picture, kFormat24);
   int width = colors->GetWidth(), height = colors->GetHeight();
   cairo_surface_t* image = cairo_image_surface_create(CAIRO_FORMAT_RGB24, width, height);
@@ -45,6 +47,8 @@ static void Draw(cairo_t* sheet, const CDIBHandle& picture, double side) {
   cairo_restore(sheet);
   cairo_surface_destroy(image);
 }
+
+}  // namespace
 
 bool SaveSheet(const std::vector<SheetCell>& cells, const CDIBHandle& photo, const char* pngFile) {
   constexpr int kWidth = 2000, kLine = 16, kGap = 4;

@@ -94,9 +94,8 @@ TEST_F(CorpusMetadata, HasTheNotesOfTheCameras) {
     Table<char16_t> names, values;
     DecodeMakerNote(exif, FindNoteOffset(file, *exif->FindItem(37500)), names, values);
     std::string found;
-    for (int i = 0; i < names.m_nCount; ++i) {
+    for (int i = 0; i < names.m_nCount; ++i)
       if (platform::Utf8(names.GetAt(i)) == r.name) found = platform::Utf8(values.GetAt(i));
-    }
     EXPECT_EQ(found, r.value) << r.file;
   }
 }

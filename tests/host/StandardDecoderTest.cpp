@@ -347,9 +347,8 @@ TEST_F(StandardDecoderTest, EntriesHaveTheirBytesToThemselves) {
   exif.Text(std::string_view("Exif\0\0II*\0\10\0\0\0", 14));
   constexpr uint16_t kCount = 2500;
   exif.U16(kCount);
-  for (uint16_t i = 0; i < kCount; ++i) {
+  for (uint16_t i = 0; i < kCount; ++i)
     exif.U16(i), exif.U16(ExifType::Undefined), exif.U32(20000), exif.U32(8);
-  }
   std::vector<uint8_t> bytes = exif.Take();
   CPicture picture(manager, "a.jpg",
                    InsertSegment(ReadPicture("colours.jpg"), '\xE1', {bytes.begin(), bytes.end()}));

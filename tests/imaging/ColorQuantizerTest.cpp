@@ -14,9 +14,8 @@ using Color = std::array<int, 3>;  // blue, green, red
 
 std::vector<BYTE> RowOf(const std::vector<Color>& colors) {
   std::vector<BYTE> row;
-  for (auto& color : colors) {
+  for (auto& color : colors)
     for (int channel : color) row.push_back(static_cast<BYTE>(channel));
-  }
   return row;
 }
 
@@ -70,9 +69,8 @@ TEST(ColorQuantizer, MeansAreWeighted) {
 TEST(ColorQuantizer, CountsManyPixels) {
   // 512 full cells, whose sums need more than 32 bits.
   std::vector<Color> bright;
-  for (int blue = 0; blue < 256; blue += 8) {
+  for (int blue = 0; blue < 256; blue += 8)
     for (int green = 192; green < 256; green += 4) bright.push_back({blue, green, 255});
-  }
   auto row = RowOf(bright);
   CColorQuantizer quantizer(1, false, static_cast<int>(bright.size()));
   for (int i = 0; i < 65600; ++i) quantizer.AddRowToHistogram(row.data());

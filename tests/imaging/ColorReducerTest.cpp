@@ -43,9 +43,8 @@ TEST(ColorReducer, KeepsColorsOfItsGrid) {
   RGBQUAD colors[256];
   int count = CColorReducer(240, kReducePlain, 1, 24).GetPalette(colors);
   std::vector<BYTE> pixels, indices(count);
-  for (auto& color : std::span(colors, count)) {
+  for (auto& color : std::span(colors, count))
     for (BYTE channel : {color.rgbBlue, color.rgbGreen, color.rgbRed}) pixels.push_back(channel);
-  }
   std::iota(indices.begin(), indices.end(), 0);
 
   for (int method : {kReducePlain, kReduceDiffused}) {

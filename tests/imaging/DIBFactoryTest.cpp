@@ -74,9 +74,7 @@ TEST_F(DIBFactory, CopiesKeepPixelsColoursAndFlags) {
     EXPECT_TRUE(SamePixels(copy, source)) << shape.bits;
     EXPECT_NE(copy->GetBits(), source->GetBits());
     EXPECT_EQ(copy->GetFlags(), 4u);
-    if (shape.palette) {
-      EXPECT_EQ(copy->GetPalette()[1].rgbRed, 6);
-    }
+    EXPECT_TRUE(!shape.palette || copy->GetPalette()[1].rgbRed == 6);
   }
 }
 

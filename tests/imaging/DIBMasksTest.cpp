@@ -21,9 +21,8 @@ TEST_F(DIBMasks, FadeBetweenTwoPoints) {
     int x;
     BYTE value;
   } rows[] = {{0, 255}, {9, 255}, {10, 255}, {60, 73}, {110, 2}, {111, 0}, {199, 0}};
-  for (auto& row : rows) {
+  for (auto& row : rows)
     for (int y : {0, 50, 99}) EXPECT_EQ(mask->GetRow(y)[row.x], row.value) << row.x << ", " << y;
-  }
   CDIBHandle slanted = CreateGradientMaskDIB({50, 50}, {40, 40}, {10, 0});
   EXPECT_EQ(slanted->GetRow(49)[49], 255);
   EXPECT_EQ(slanted->GetRow(20)[25], 73) << "half way";
@@ -74,9 +73,8 @@ TEST_F(DIBMasks, TellOpaqueAndTransparentImages) {
       EXPECT_FALSE(IsAlphaOpaque(image) || IsAlphaTransparent(image)) << bits;
     }
   }
-  for (auto& image : {CDIBHandle(), MakeMask(3, 3, 0)}) {
+  for (auto& image : {CDIBHandle(), MakeMask(3, 3, 0)})
     EXPECT_FALSE(IsAlphaOpaque(image) || IsAlphaTransparent(image));
-  }
 }
 
 TEST(QuadF, MovesAndMeasures) {

@@ -35,9 +35,7 @@ TEST_F(DIBSections, GoThereAndBack) {
     CDIBHandle back = factory->CreateFromHBITMAP(bitmap);
     ASSERT_TRUE(SamePixels(back, dib)) << bits;
     EXPECT_EQ(back->GetBitmapHandle(), bitmap) << bits;
-    if (bits == 1) {
-      EXPECT_EQ(back->GetPalette()[1].rgbRed, 6);
-    }
+    EXPECT_TRUE(bits != 1 || back->GetPalette()[1].rgbRed == 6);
     EXPECT_EQ(factory->CreateFromHBITMAP(bitmap), back) << "one owner";
     back.Release();
     EXPECT_FALSE(Exists(bitmap)) << "the section goes with its image";

@@ -121,9 +121,7 @@ TEST_F(DIB, TakesPackedBitmapsOfEveryKind) {
       dib->GetPixelColor(c, 0, 0);
       EXPECT_EQ(c[0], r.top) << r.name << (copy ? ", copied" : "");
       EXPECT_EQ(dib->GetPixelFormat(), r.bits == 24 ? kFormat24 : kFormat32) << r.name;
-      if (copy) {
-        EXPECT_EQ(GlobalFree(block), nullptr) << "a copied block stays the caller's";
-      }
+      EXPECT_TRUE(!copy || GlobalFree(block) == nullptr) << "a copied block stays the caller's";
     }
   }
 }

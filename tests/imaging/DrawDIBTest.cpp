@@ -20,10 +20,9 @@ struct DrawDIB : ImagingTest {
   static CDIBHandle Make(const Rows& rows, int bits = 24) {
     CDIBHandle dib = NewDIB(
         {.width = static_cast<int>(rows[0].size()), .height = static_cast<int>(rows.size()), .bits = bits});
-    for (int y = 0; y < dib->GetHeight(); ++y) {
+    for (int y = 0; y < dib->GetHeight(); ++y)
       for (int x = 0; x < dib->GetWidth(); ++x)
         std::memset(dib->GetRow(dib->GetHeight() - 1 - y) + x * bits / 8, rows[y][x], bits / 8);
-    }
     return dib;
   }
 
@@ -51,9 +50,8 @@ struct Canvas {
   }
   Rows Blue() const {
     Rows rows(-info.header.biHeight);
-    for (size_t y = 0; y < rows.size(); ++y) {
+    for (size_t y = 0; y < rows.size(); ++y)
       for (int x = 0; x < info.header.biWidth; ++x) rows[y].push_back(Pixel(x, static_cast<int>(y))[0]);
-    }
     return rows;
   }
 
@@ -130,9 +128,8 @@ TEST_F(DrawDIB, RefusesDepthsThatItCannotRead) {
   DIBShape shapes[] = {{.width = 4, .height = 4, .bits = 32},
                        {.width = 4, .height = 4, .bits = 64},
                        {.width = 4, .height = 4, .bits = 16, .grey16 = true}};
-  for (auto& shape : shapes) {
+  for (auto& shape : shapes)
     for (int side : {2, 4, 8}) EXPECT_FALSE(DrawDIBToRect(MakePattern(shape), canvas.dc, {0, 0, side, side}));
-  }
   EXPECT_FALSE(DrawDIBToRect({}, canvas.dc, {0, 0, 1, 1}));
   EXPECT_EQ(canvas.Blue()[0][0], 1);
 }

@@ -19,10 +19,9 @@ TEST_F(FillCopy, FillsEveryDepthWithItsForm) {
     CDIBHandle before = factory->CopyDIB(image);
     ASSERT_EQ(FillDIB(image, 0x070809, 0x0201), !r.pixel.empty());
     EXPECT_EQ(SamePixels(image, before), r.pixel.empty());
-    for (int y = 0; y < 3; ++y) {
+    for (int y = 0; y < 3; ++y)
       for (size_t i = 0; i < 5 * r.pixel.size(); ++i)
         ASSERT_EQ(image->GetRow(y)[i], r.pixel[i % r.pixel.size()]) << y;
-    }
   }
   EXPECT_FALSE(FillDIB({}, 0, 0));
 }

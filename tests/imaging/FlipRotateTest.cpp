@@ -15,11 +15,10 @@ class FlipRotate : public ImagingTest {
   static uint64_t PixelAt(const CDIBHandle& dib, int x, int row) {
     uint64_t pixel = 0;
     int bits = dib->GetBitCount();
-    if (bits >= 8) {
+    if (bits >= 8)
       std::memcpy(&pixel, dib->GetRow(row) + x * bits / 8, bits / 8);
-    } else {
+    else
       pixel = dib->GetRow(row)[x * bits / 8] >> (8 - bits - x * bits % 8) & ((1 << bits) - 1);
-    }
     return pixel;
   }
 

@@ -106,9 +106,8 @@ TEST_F(GreyMasks, WorkingFormatsShowTheSamePicture) {
   for (auto& r : rows) {
     SCOPED_TRACE(r.shape.bits);
     CDIBHandle image = MakePattern(r.shape);
-    if (r.shape.bits == 8) {
+    if (r.shape.bits == 8)
       for (int i = 0; i < 256; ++i) image->GetPalette()[i] = image->GetPalette()[i ^ 1];
-    }
     const CDIBHandle before = image;
     ASSERT_TRUE(ConvertToWorkingFormat(image));
     EXPECT_EQ(image->GetPixelFormat(), r.format);

@@ -32,8 +32,7 @@ inline CDIBHandle MakePattern(const DIBShape& shape) {
 inline bool SamePixels(const CDIBHandle& a, const CDIBHandle& b) {
   if (!a || !b || !a->IsSameSize(b) || a->GetPixelFormat() != b->GetPixelFormat()) return false;
   auto length = static_cast<size_t>(a->GetWidth()) * a->GetBitCount() / 8;
-  for (int y = 0; y < a->GetHeight(); ++y) {
+  for (int y = 0; y < a->GetHeight(); ++y)
     if (std::memcmp(a->GetRow(y), b->GetRow(y), length) != 0) return false;
-  }
   return true;
 }

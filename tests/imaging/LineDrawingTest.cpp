@@ -64,14 +64,13 @@ TEST_F(LineDrawing, LinesMayLeaveTheImage) {
   DrawAntialiasedLine24(segment, image, true, true);
   for (int i = 0; i < 9; ++i) EXPECT_GT(At(i, i / 2 + 1), 99) << i;
   for (bool isRelief : {false, true}) {
-    for (bool blend : {false, true}) {
+    for (bool blend : {false, true})
       for (LineSegment outside : {LineSegment{INT32_MIN, INT32_MIN, INT32_MAX, INT32_MAX},
                                   {-5, 12, 12, -5},
                                   {3, INT32_MAX, 3, INT32_MIN},
                                   {8, 8, 8, 8},
                                   {-9, 8, 20, 8}})
         DrawAntialiasedLine24(outside, image, isRelief, blend);
-    }
   }
   CDIBHandle other = MakePattern({.width = 9, .height = 9, .bits = 32}), before = factory->CopyDIB(other);
   DrawAxisAlignedLine24({0, 0, 9, 0}, other, false);

@@ -155,9 +155,8 @@ TEST(RowSharpener, SharpensPackedBitmapsInPlace) {
   auto* bitmap = static_cast<Bitmap*>(GlobalLock(block));
   *bitmap = {{.biSize = 40, .biWidth = 3, .biHeight = 3, .biPlanes = 1, .biBitCount = 24}, {}};
   // In the middle, blue falls below 0 and green rises above 255; red has an edge beside it.
-  for (auto& row : bitmap->rows) {
+  for (auto& row : bitmap->rows)
     for (int x = 0; x < 3; ++x) row[3 * x] = 100, row[3 * x + 1] = 90, row[3 * x + 2] = x == 2 ? 116 : 100;
-  }
   bitmap->rows[1][3] = 10;
   bitmap->rows[1][4] = 240;
   Bitmap before = *bitmap;

@@ -9,8 +9,12 @@
 #include "tests/TempFolder.h"
 #include "tests/imaging/ImagingTest.h"
 
+namespace {
+
 // How many more blocks this thread gets.
-static thread_local int t_blocksLeft = INT32_MAX;
+thread_local int t_blocksLeft = INT32_MAX;
+
+}  // namespace
 
 void* operator new(size_t size) {
   static auto* allocate = reinterpret_cast<void* (*)(size_t)>(dlsym(RTLD_NEXT, "_Znwm"));

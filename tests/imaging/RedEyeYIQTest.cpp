@@ -15,9 +15,8 @@ struct RedEyeYIQ : ImagingTest {
     for (int y = 0; y < 30; ++y) std::fill_n(PixelRow<Bgr24>(*image, y), 40, kSkin);
   }
   void Paint(const RECT& rect, Bgr24 color = kRed) const {  // memory rows
-    for (int y = rect.top; y < rect.bottom; ++y) {
+    for (int y = rect.top; y < rect.bottom; ++y)
       for (int x = rect.left; x < rect.right; ++x) PixelRow<Bgr24>(*image, y)[x] = color;
-    }
   }
 };
 

@@ -17,11 +17,9 @@ struct SampleKernels : ImagingTest {
     int bits = sizeof(Pixel) * 8;
     image = NewDIB({.width = static_cast<int>(greys.size()), .height = height, .bits = bits});
     for (int y = 0; y < height; ++y) {
-      for (size_t x = 0; x < greys.size(); ++x) {
-        for (int c = 0; c < sampling::kChannels<Pixel>; ++c) {
+      for (size_t x = 0; x < greys.size(); ++x)
+        for (int c = 0; c < sampling::kChannels<Pixel>; ++c)
           sampling::Channels(PixelRow<Pixel>(*image, y) + x)[c] = greys[x] * (c == 0 ? 1 : 2);
-        }
-      }
     }
     return SampleSource<Pixel>(*image);
   }
@@ -91,11 +89,9 @@ TYPED_TEST(SampleKernelsOf, GiveThePixelItselfAtWholePositions) {
   this->image = MakePattern({.width = 11, .height = 9, .bits = sizeof(TypeParam) * 8});
   SampleSource<TypeParam> source(*this->image);
   this->WithSamplers(source, TypeParam{}, [&](const char* name, auto sample) {
-    for (int y = 0; y < 9; ++y) {
-      for (int x = 0; x < 11; ++x) {
+    for (int y = 0; y < 9; ++y)
+      for (int x = 0; x < 11; ++x)
         EXPECT_EQ(sample({x * 1.0, y * 1.0}), source.rows[y][x]) << name << ' ' << x << ' ' << y;
-      }
-    }
   });
 }
 

@@ -68,9 +68,8 @@ TEST(YCbCr, EveryColorComesOutAsItDoesAlone) {
 TEST(YCbCr, Keeps16BitsApart) {
   // Extremes of each channel, then values in between.
   std::vector<WORD> row;
-  for (int i = 0; i < 8; ++i) {
+  for (int i = 0; i < 8; ++i)
     for (int bit : {1, 2, 4, 8}) row.push_back(i & bit ? 65535 : 0);
-  }
   for (int i = 0; i < 4 * 100; ++i) row.push_back(static_cast<WORD>(i * 40503));
   int count = static_cast<int>(row.size() / 4);
   std::vector<WORD> y(count), cb(count), cr(count), back(row.size(), 7);

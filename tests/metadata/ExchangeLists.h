@@ -123,9 +123,8 @@ using Values = std::map<std::string, std::string>;
 
 template <class Item>
 void AddValues(Values& values, const MetadataSet<Item>& set) {
-  for (int i = 0; i < set.m_nCount; ++i) {
+  for (int i = 0; i < set.m_nCount; ++i)
     if (std::string value = GetValue(*set.GetAt(i)); !value.empty()) values[GetName(*set.GetAt(i))] = value;
-  }
 }
 
 // What a list reads as.

@@ -17,9 +17,8 @@ namespace {
 bool IsShared(const std::string& name) {
   for (const char* shared :
        {"Exif 270", "Exif 306", "Exif 315", "Exif 33432", "Exif 3686", "Exif 3752", "Exif 4505", "Exif 45060",
-        "Exif 45063", "Exif 4507", "Exif 45085", "2:55", "2:6", "2:80", "2:116", "2:120"}) {
+        "Exif 45063", "Exif 4507", "Exif 45085", "2:55", "2:6", "2:80", "2:116", "2:120"})
     if (name.starts_with(shared)) return true;
-  }
   return false;
 }
 
@@ -83,13 +82,12 @@ IptcMetadataItem Sample(const IptcXmpMapping& row, int which) {
   const std::string_view date = which ? "20120805" : "20110704", time = which ? "100604+0200" : "090503-0530";
   const std::string_view texts[] = {which ? "second" : "first", "other"};
   const uint32_t dataset = row.IsInIim() ? row.key >> 16 : 0;
-  if (dataset == 30 || dataset == 55 || dataset == 62) {
+  if (dataset == 30 || dataset == 55 || dataset == 62)
     item.SetValues({&date, 1});
-  } else if (dataset == 35 || dataset == 60 || dataset == 63) {
+  else if (dataset == 35 || dataset == 60 || dataset == 63)
     item.SetValues({&time, 1});
-  } else {
+  else
     item.SetValues({texts, row.form == XmpForm::Array ? 2u : 1u}, item.GetMaxLength(1));
-  }
   return item;
 }
 
@@ -138,9 +136,8 @@ TEST_F(MetadataWriter, EveryChangeIsThereOnReading) {
   Sets all;
   for (auto& row : GetExifXmpMappings()) all.Add(Sample(row, 0));
   auto addIptc = [&](bool inIim) {
-    for (auto& row : GetIptcXmpMappings()) {
+    for (auto& row : GetIptcXmpMappings())
       if (row.IsInIim() == inIim) all.iptc.AddSorted(new IptcMetadataItem(Sample(row, 0)));
-    }
   };
   addIptc(true);
   const List chains = List().AddChains(all);

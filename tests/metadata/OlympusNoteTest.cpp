@@ -20,10 +20,9 @@ TEST(OlympusNote, ReadsEachKindOfValue) {
       {NoteShorts(0x0201, {5}), ""},
       {NoteBytes(0x0207, "SX553-longer", ExifType::Ascii), "相机类型: SX553-l"},
   };
-  for (auto& row : rows) {
+  for (auto& row : rows)
     for (bool littleEndian : {true, false})
       EXPECT_EQ(camera.Show(row.entry, littleEndian), row.line) << row.entry.tag << " " << littleEndian;
-  }
 }
 
 TEST(OlympusNote, HasASecondReading) {
@@ -69,10 +68,9 @@ TEST(EpsonNote, ReadsItsSettings) {
       {NoteShorts(0x020B, {40000}), "图像宽度: 40000"},
       {NoteBytes(0x0209, "E-1", ExifType::Byte), "相机标识: E-1"},
   };
-  for (auto& row : rows) {
+  for (auto& row : rows)
     for (bool littleEndian : {true, false})
       EXPECT_EQ(camera.Show(row.entry, littleEndian), row.lines) << row.entry.tag << " " << littleEndian;
-  }
 }
 
 }  // namespace

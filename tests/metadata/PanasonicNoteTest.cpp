@@ -36,10 +36,9 @@ TEST(PanasonicNote, ReadsEachKindOfValue) {
       {NoteShorts(0x8001, {99}), ""},
       {NoteShorts(0x8001, {}), ""},
   };
-  for (auto& row : rows) {
+  for (auto& row : rows)
     for (bool littleEndian : {true, false})
       EXPECT_EQ(Camera().Show(row.entry, littleEndian), row.line) << row.entry.tag << " " << littleEndian;
-  }
   EXPECT_EQ(Camera().Show(NoteBytes(0x0059, "\3\0\2\0"s), true), "变形: 高度拉伸");
   EXPECT_EQ(Camera().Show(NoteBytes(0x0059, "\0\3\0\2"s), false), "变形: 高度拉伸");
 }
@@ -59,10 +58,9 @@ TEST(PanasonicNote, KnowsItsCamerasApart) {
       {u"DMC-ZS7", NoteShorts(0x002C, {2}), "对比度模式: +2"},
       {u"DMC-FZ8", NoteShorts(0x002C, {2}), "对比度模式: 高"},
   };
-  for (auto& row : rows) {
+  for (auto& row : rows)
     for (bool littleEndian : {true, false})
       EXPECT_EQ(Camera(row.model).Show(row.entry, littleEndian), row.line) << platform::Utf8(row.model);
-  }
 }
 
 }  // namespace

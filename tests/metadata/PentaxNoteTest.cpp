@@ -36,10 +36,9 @@ TEST(PentaxNote, ReadsEachKindOfValue) {
                                {u"PENTAX", "PENTAX \0II"s},
                                {u"Samsung Techwin", "AOC\0MM"s}}) {
     const NoteMaker camera{make, header, u"PENTAX K10D"};
-    for (auto& row : rows) {
+    for (auto& row : rows)
       for (bool littleEndian : {true, false})
         EXPECT_EQ(camera.Show(row.entry, littleEndian), row.line) << row.entry.tag << " " << littleEndian;
-    }
   }
   // Cameras fill their names up.
   EXPECT_EQ((NoteMaker{u"PENTAX", "AOC\0MM"s, u"PENTAX Optio 555   "}.Show(NoteLongs(0x001D, {6300}), true)),
@@ -69,10 +68,9 @@ TEST(SamsungNote, ReadsEachKindOfValue) {
       {NoteLongs(0xA01A, {495}), "35 毫米等效焦距: 49.5 mm"},
   };
   const NoteMaker camera{u"SAMSUNG", "", u"NX10"};
-  for (auto& row : rows) {
+  for (auto& row : rows)
     for (bool littleEndian : {true, false})
       EXPECT_EQ(camera.Show(row.entry, littleEndian), row.line) << row.entry.tag << " " << littleEndian;
-  }
   EXPECT_EQ(DecodeNote(u"SAMSUNG", MakeNote("STMN", {NoteShorts(0xA003, {2})})).result, 0);
   EXPECT_EQ(DecodeNote(u"Samsung", MakeNote("AOC\0II"s, {NoteLongs(0x0012, {9})})).make,
             MakerNoteMake::Pentax);

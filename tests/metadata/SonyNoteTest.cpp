@@ -37,10 +37,9 @@ TEST(SonyNote, ReadsEachKindOfValue) {
       {NoteNumbers(0xB048, ExifType::SShort, {-1}), "闪光级别: -1/3"},
       {NoteShorts(0xB048, {4}), ""},
   };
-  for (auto& row : rows) {
+  for (auto& row : rows)
     for (bool littleEndian : {true, false})
       EXPECT_EQ(Camera().Show(row.entry, littleEndian), row.line) << row.entry.tag << " " << littleEndian;
-  }
 }
 
 // Settings of as many words or bytes, all 0 but one.

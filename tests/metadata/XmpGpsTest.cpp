@@ -12,9 +12,8 @@ namespace {
 std::string Values(const ExifMetadataItem& item) {
   std::string all;
   char one[32];
-  for (uint32_t i = 0; i < item.count; ++i) {
+  for (uint32_t i = 0; i < item.count; ++i)
     if (FormatValueNarrow(item, one, sizeof(one), i)) all += (i ? " " : "") + std::string(one);
-  }
   return all;
 }
 

@@ -25,9 +25,8 @@ std::string Text(const ExifMetadataItem& item) {
   if (auto text = GetAsciiText(item)) return text;
   std::string all;
   char one[32];
-  for (uint32_t i = 0; i < item.count; ++i) {
+  for (uint32_t i = 0; i < item.count; ++i)
     if (FormatValueNarrow(item, one, sizeof(one), i)) all += (i ? " " : "") + std::string(one);
-  }
   return all;
 }
 

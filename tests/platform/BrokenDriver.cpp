@@ -4,13 +4,17 @@
 
 #include <cstring>
 
-static EGLBoolean QueryDevices(EGLint, EGLDeviceEXT* devices, EGLint* count) {
+namespace {
+
+EGLBoolean QueryDevices(EGLint, EGLDeviceEXT* devices, EGLint* count) {
   devices[0] = &devices;
   *count = DEVICES;
   return EGL_TRUE;
 }
-static const char* QueryDeviceString(EGLDeviceEXT, EGLint) { return "EGL_MESA_device_software"; }
-static EGLBoolean Refuse() { return EGL_FALSE; }
+const char* QueryDeviceString(EGLDeviceEXT, EGLint) { return "EGL_MESA_device_software"; }
+EGLBoolean Refuse() { return EGL_FALSE; }
+
+}  // namespace
 
 extern "C" __eglMustCastToProperFunctionPointerType eglGetProcAddress(const char* name) {
   using Function = __eglMustCastToProperFunctionPointerType;

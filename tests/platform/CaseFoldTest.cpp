@@ -14,9 +14,8 @@ TEST(CaseFold, FoldsOneCharacterForOne) {
               {"ЖЁ", "жё"},           {"İı", "İı"},
               {"ẞß", "ßß"},           {"K", "k"},
               {"上传", "上传"},       {"\U00010400", "\U00010428"}};
-  for (auto& row : rows) {
+  for (auto& row : rows)
     EXPECT_EQ(platform::Utf8(platform::FoldCase(platform::Utf16(row.text))), row.folded) << row.text;
-  }
 }
 
 }  // namespace

@@ -104,11 +104,10 @@ TEST_F(GraphicsDriverTest, TheProcessEndsWhileThreadsDraw) {
   RunAlone([] {
     if (!MakeContext()) return 0;
     static std::atomic<int> drawn = 0;
-    for (int i = 0; i < 3; ++i) {
+    for (int i = 0; i < 3; ++i)
       std::thread([] {
         for (auto context = MakeContext();; ++drawn) Draw(*context.Get());
       }).detach();
-    }
     while (drawn < 5) std::this_thread::yield();
     return 0;
   });

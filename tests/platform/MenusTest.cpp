@@ -27,8 +27,10 @@ TEST(Menus, RemovingLeavesTheMenuBelowDeletingEndsIt) {
   DestroyMenu(menu);
 }
 
+namespace {
+
 // Each item's flags, identifier and text, and what lies below it in brackets.
-static std::string Describe(HMENU menu) {
+std::string Describe(HMENU menu) {
   std::string all;
   for (int i = 0; i < GetMenuItemCount(menu); ++i) {
     char16_t text[40];
@@ -40,6 +42,8 @@ static std::string Describe(HMENU menu) {
   }
   return all;
 }
+
+}  // namespace
 
 TEST(Menus, ComeFromResources) {
   HMENU menu = LoadMenuW(nullptr, MAKEINTRESOURCEW(400));

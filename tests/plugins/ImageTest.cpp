@@ -162,9 +162,8 @@ TEST_F(Images, ServeSeveralThreadsWhileTheirModuleComesAndGoes) {
       --readers;
     });
   }
-  while (readers) {
+  while (readers)
     for (PlugIn* plugIn : manager.GetPlugIns()) plugIn->Unload();
-  }
   for (std::thread& thread : threads) thread.join();
   EXPECT_EQ(captions, 4 * 50);
 }

@@ -253,9 +253,7 @@ TEST_F(PageDecodeTest, LeavesToThePageWhatItShows) {
     RECT filled = pages->GetUpdatedRect();
     EXPECT_EQ(filled.bottom, way == 3 ? 4 : 2);
     if (way == 0) pages->Close();
-    if (way == 1 || way == 2) {
-      EXPECT_EQ(pages->DecodeStop(way == 1), 1);
-    }
+    EXPECT_TRUE((way != 1 && way != 2) || pages->DecodeStop(way == 1) == 1);
     if (way == 3) {
       ASSERT_TRUE(pages->RotatePage(90));
       EXPECT_TRUE(pages->TakePagePalette(0));

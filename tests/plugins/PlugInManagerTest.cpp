@@ -124,10 +124,9 @@ TEST_F(Manager, WordsFormatsAndErrors) {
 
   EXPECT_EQ(platform::Utf8(manager->BuildDecoderFilter(false).c_str()), "所有支持的格式");
   EXPECT_EQ(platform::Utf8(manager->GetErrorText(kDecoderKind, decoder, -9)), "文件中没有此页面。");
-  for (auto* kind : {&kDecoderKind, &kEncoderKind, &kArchiveKind, &kDeviceKind, &kCommandKind}) {
+  for (auto* kind : {&kDecoderKind, &kEncoderKind, &kArchiveKind, &kDeviceKind, &kCommandKind})
     for (int code = 0; code > -15; --code)
       EXPECT_FALSE(manager->GetErrorText(*kind, nullptr, code).empty()) << kind->prefix << code;
-  }
 }
 
 }  // namespace

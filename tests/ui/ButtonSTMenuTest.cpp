@@ -109,9 +109,8 @@ class Dialog : public CDialog {
 TEST_F(ButtonSTMenuTest, LeavesTheDialogBelowItOpen) {
   Dialog dialog;
   m_desktop.WhenIdle([&] { m_desktop.Click(dialog.m_button); });
-  for (int key : {VK_ESCAPE, VK_RETURN, VK_DOWN, VK_RETURN}) {
+  for (int key : {VK_ESCAPE, VK_RETURN, VK_DOWN, VK_RETURN})
     m_desktop.WhenIdle([this, key] { m_desktop.PressKey(key); });
-  }
   EXPECT_EQ(dialog.DoModal(), 201) << "Escape closed only the menu, and Enter opened it again";
 }
 

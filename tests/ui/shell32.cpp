@@ -1,8 +1,12 @@
 #include "platform/Types.h"
 
+namespace {
+
 // One list, in block 1234 of process 5678.
-static WORD s_list[] = {4, 7, 0};
-static int s_blocks = 1;
+WORD s_list[] = {4, 7, 0};
+int s_blocks = 1;
+
+}  // namespace
 
 extern "C" {
 void* ordinal521(HANDLE block, DWORD process) {

@@ -97,23 +97,21 @@ std::vector<uint8_t> ReadDialog(Script& script, bool extended) {
   uint32_t style = 0, exStyle = 0;
   ByteWriter menu, windowClass, font;
   std::u16string caption;
-  while (!script.Accept("BEGIN")) {
-    if (script.Accept("STYLE")) {
+  while (!script.Accept("BEGIN"))
+    if (script.Accept("STYLE"))
       style = script.Number();
-    } else if (script.Accept("EXSTYLE")) {
+    else if (script.Accept("EXSTYLE"))
       exStyle = script.Number();
-    } else if (script.Accept("MENU")) {
+    else if (script.Accept("MENU"))
       menu.Ordinal(script.Number16());
-    } else if (script.Accept("CLASS")) {
+    else if (script.Accept("CLASS"))
       windowClass.Text(script.Text());
-    } else if (script.Accept("CAPTION")) {
+    else if (script.Accept("CAPTION"))
       caption = script.Text();
-    } else if (script.Accept("FONT")) {
+    else if (script.Accept("FONT"))
       ReadFont(script, font, extended);
-    } else {
+    else
       script.Fail("expected STYLE, EXSTYLE, MENU, CLASS, CAPTION, FONT or BEGIN");
-    }
-  }
   if (font.Size()) style |= DS_SETFONT;
   if (style & DS_SETFONT && !font.Size()) script.Reject("the style asks for a FONT");
 

@@ -66,15 +66,13 @@ void ReadNumbers(Script& script, uint32_t (&version)[2]) {
 
 std::vector<uint8_t> ReadVersion(Script& script) {
   uint32_t file[2] = {}, product[2] = {};
-  while (true) {
-    if (script.Accept("FILEVERSION")) {
+  while (true)
+    if (script.Accept("FILEVERSION"))
       ReadNumbers(script, file);
-    } else if (script.Accept("PRODUCTVERSION")) {
+    else if (script.Accept("PRODUCTVERSION"))
       ReadNumbers(script, product);
-    } else {
+    else
       break;
-    }
-  }
 
   constexpr uint32_t kSignature = 0xFEEF04BD, kRecordVersion = 0x10000, kFlagMask = 0x3F, kSystem = 0x40004,
                      kLibrary = 2;

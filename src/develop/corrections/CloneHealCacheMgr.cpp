@@ -24,8 +24,7 @@ void CCloneHealCacheMgr::InvalidateIfStrokesChanged(const CDevelopParams* settin
 bool IsCloneHealCacheValid(const CountedRef<CCloneHealCacheMgr>& cache, const CDevelopParams& settings) {
   const std::vector<std::u16string>& wanted = settings.CloneHeal.Strokes;
   if (!cache || cache->GetStrokeCount() != std::ssize(wanted)) return false;
-  for (int i = 0; i < std::ssize(wanted); ++i) {
+  for (int i = 0; i < std::ssize(wanted); ++i)
     if (_wcsicmp(cache->GetStroke(i).c_str(), wanted[i].c_str()) != 0) return false;
-  }
   return true;
 }

@@ -13,9 +13,8 @@ LocalSharpness GetLocalSharpness(const CDevelopParams& params, bool showMask) {
     if (!isActive[i]) continue;
     local.isActive = true;
     auto set = GatherLocalAdjustments(*groups[i], &LocalAdjustment::Sharpness);
-    for (int k = 0; k < set.GetCount(); ++k) {
+    for (int k = 0; k < set.GetCount(); ++k)
       if (set.Masks[k]->GetBitCount() == 8) local.adjustments.push_back({set.Masks[k], set.Values[k]});
-    }
   }
   GetLocalAdjustmentMaskSize(kDetailMasks, params, local.maskSize);
   if (params.DetailBrushes.Active) local.updateRect = params.DetailBrushes.UpdateRect;

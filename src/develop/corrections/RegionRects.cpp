@@ -4,10 +4,14 @@
 
 #include "imaging/core/SaturateToInt.h"
 
-static RECT Move(const RECT& rect, double x, double y) {
+namespace {
+
+RECT Move(const RECT& rect, double x, double y) {
   return {SaturateToInt(rect.left + x), SaturateToInt(rect.top + y), SaturateToInt(rect.right + x),
           SaturateToInt(rect.bottom + y)};
 }
+
+}  // namespace
 
 bool ClipOffsetRectToImage(const RECT& source, POINT to, POINT from, SIZE image, POINT& cut, RECT& result) {
   result = Move(source, double{1} * to.x - from.x, double{1} * to.y - from.y);

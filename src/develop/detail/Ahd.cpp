@@ -27,14 +27,12 @@ class BayerFrontEnd {
       : m_code(code), m_samples(samples), m_range(range), m_planes(planes) {}
 
   void Run() {
-    for (int y = m_range.top; y < m_range.bottom; ++y) {
+    for (int y = m_range.top; y < m_range.bottom; ++y)
       for (int x = m_range.left; x < m_range.right; ++x) EstimateGreen(y, x);
-    }
     const PixelRange inner = m_range.Inset(1);
     for (int y = inner.top; y < inner.bottom; ++y) {
-      for (int x = inner.left; x < inner.right; ++x) {
+      for (int x = inner.left; x < inner.right; ++x)
         for (auto& plane : m_planes.colors) EstimateOthers(plane, y, x);
-      }
     }
   }
 

@@ -156,9 +156,8 @@ bool BayerPasses::InterpolateBorder(int base, int borderWidth) {
         sums[sum] += WordsAt(row, column)[color], ++counts[sum];
       }
     }
-    for (int i = 0; i < 3; ++i) {
+    for (int i = 0; i < 3; ++i)
       if (i != ColorAt(y, x) && counts[i] > 0) WordsAt(y, x)[i] = sums[i] / counts[i];
-    }
   });
 }
 

@@ -149,9 +149,8 @@ void Tile::Load(int y) {
     WidenRow(m.Samples(y, parity) + half.first, Row(m.ColorAt(y, parity), y, parity) + half.first,
              half.end - half.first);
   }
-  for (int x : {0, 1, m.m_width - 2, m.m_width - 1}) {
+  for (int x : {0, 1, m.m_width - 2, m.m_width - 1})
     if (x >= columns.first && x < columns.end) LoadWords(y, x);
-  }
 }
 
 void Tile::LoadWords(int y, int x) {

@@ -51,9 +51,8 @@ void fill_border_average(const CFAImage& image, int borderWidth) {
       }
     }
     int own = cfa_colour_at(image.PatternCode, y, x);
-    for (int i = 0; i < 3; ++i) {
+    for (int i = 0; i < 3; ++i)
       if (i != own && counts[i] > 0) image.At(y, x)[i] = static_cast<uint16_t>(sums[i] / counts[i]);
-    }
   };
   // Only samples are read, and no sample is written: rows may come in any order.
   ParallelRows({.count = image.Height, .threads = ThreadsForPixels(int64_t{image.Width} * image.Height)},

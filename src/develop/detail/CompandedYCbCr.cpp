@@ -70,10 +70,10 @@ WIDE void MergeLight(const WORD* luma, const WORD* cb, const WORD* cr, const Wei
   }
 }
 
-WIDE void DitherChannel(const float* from, const float* dither, BYTE* to, int step, int count) {
+WIDE void DitherChannel(const float* from, const float* dither, uint8_t* to, int step, int count) {
   for (int x = 0; x < count; ++x) {
     int level = static_cast<int>(from[x] * 0.00390625F + dither[x]);
-    to[x * step] = static_cast<BYTE>(std::min(std::max(level, 0), 255));
+    to[x * step] = static_cast<uint8_t>(std::min(std::max(level, 0), 255));
   }
 }
 
@@ -120,7 +120,7 @@ void CCompandedYCbCr::SplitRow(const Bgr24* from, WORD* luma, WORD* cb, WORD* cr
     Light light;
     for (int x = 0; x < count; ++x) {
       // A level stands for the middle of the 256 that it covers.
-      auto linear = [&](BYTE level) { return curves.decoding[256 * level + 127]; };
+      auto linear = [&](uint8_t level) { return curves.decoding[256 * level + 127]; };
       const Bgr24& pixel = from[first + x];
       light.red[x] = linear(pixel.red), light.green[x] = linear(pixel.green),
       light.blue[x] = linear(pixel.blue);
@@ -162,9 +162,8 @@ void CCompandedYCbCr::MergeRow(const WORD* luma, const WORD* cb, const WORD* cr,
   InBlocks(width, [&](int first, int count) {
     Light light;
     MergeLight(luma + first, cb + first, cr + first, m_weights, GetCurves(), light, count);
-    for (int x = 0; x < count; ++x) {
+    for (int x = 0; x < count; ++x)
       to[first + x] = {Rounded(light.red[x]), Rounded(light.green[x]), Rounded(light.blue[x]),
                        alpha[first + x].alpha};
-    }
   });
 }

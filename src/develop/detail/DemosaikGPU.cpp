@@ -65,11 +65,11 @@ class Session {
         g_functions.clCreateBuffer(m_context.GetContext(), opencl::kMemoryReadWrite, size, nullptr, &error);
     m_error |= m_buffer ? error : -1;
   }
-  void Write(const BYTE* pixels, size_t size) {
+  void Write(const uint8_t* pixels, size_t size) {
     m_error |= g_functions.clEnqueueWriteBuffer(m_context.GetQueue(), m_buffer, 1, 0, size, pixels, 0,
                                                 nullptr, &m_event);
   }
-  void Read(BYTE* pixels, size_t size) {
+  void Read(uint8_t* pixels, size_t size) {
     m_error |= g_functions.clEnqueueReadBuffer(m_context.GetQueue(), m_buffer, 1, 0, size, pixels, 0, nullptr,
                                                &m_event);
   }
@@ -126,9 +126,8 @@ struct CDemosaik::Kernels {
       all[i] = g_functions.clCreateKernel(program, kNames[i], &error);
   }
   ~Kernels() {
-    for (opencl::Kernel* kernel : all) {
+    for (opencl::Kernel* kernel : all)
       if (kernel && context->IsLibraryLoaded()) g_functions.clReleaseKernel(kernel);
-    }
   }
   Kernels(const Kernels&) = delete;
   Kernels& operator=(const Kernels&) = delete;

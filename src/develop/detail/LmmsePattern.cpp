@@ -202,9 +202,7 @@ void Tile::Store(int y) {
     float found[2][kCells];
     int32_t words[3][kCells];
     const float* green = At(kGreen, y, x);
-    if (cell.color == kCFAGreen) {
-      ScaleSamples(IntsAt(kSample, y, x), At(kGreen, y, x), cells);
-    }
+    if (cell.color == kCFAGreen) ScaleSamples(IntsAt(kSample, y, x), At(kGreen, y, x), cells);
     for (int isBlue : {0, 1}) {
       const float* color = At(kOwn, y, x);
       const TermList& list = isBlue ? cell.blue : cell.red;

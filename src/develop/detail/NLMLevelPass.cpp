@@ -25,9 +25,8 @@ std::vector<Offset> GetOffsets(float radius) {
   std::vector<Offset> offsets;
   const int reach = static_cast<int>(std::ceil(radius));
   for (int y = -reach; y <= 0; ++y) {
-    for (int x = -reach; x <= reach && (y < 0 || x < 0); ++x) {
+    for (int x = -reach; x <= reach && (y < 0 || x < 0); ++x)
       if (std::sqrt(static_cast<float>(x * x + y * y)) <= radius) offsets.push_back({x, y});
-    }
   }
   return offsets;
 }
@@ -192,16 +191,14 @@ bool Run(const CDIB& level, const CDIB& output, const NLMSettings& settings, con
   const int across = (level.GetWidth() + kTileWidth - 1) / kTileWidth;
   const int down = (level.GetHeight() + kTileHeight - 1) / kTileHeight;
   RowLoop loop = {.count = across * down, .threads = LoopOver(level).threads};
-  if (progress.callback) {
+  if (progress.callback)
     loop.report = [&](int, int finished) { return progress.ReportShare(finished, across * down); };
-  }
   std::vector<std::unique_ptr<TileWorker<Pixel, kPatch, kBlock>>> workers(GetOmpMaxThreads());
   return ParallelRows(loop, [&](int tile, int thread) {
     auto& worker = workers[thread];
-    if (!worker) {
+    if (!worker)
       worker = std::make_unique<TileWorker<Pixel, kPatch, kBlock>>(
           level, offsets, static_cast<int>(std::ceil(radius)), threshold);
-    }
     worker->Run(tile % across * kTileWidth, tile / across * kTileHeight, blend, output);
   });
 }

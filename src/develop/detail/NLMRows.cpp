@@ -5,8 +5,8 @@
 #include "imaging/core/Wide.h"
 
 template <>
-WIDE void SlideColumnSums<BYTE>(const int16_t* a, const int16_t* b, int32_t* __restrict differences,
-                                int32_t* __restrict sums, int count) {
+WIDE void SlideColumnSums<uint8_t>(const int16_t* a, const int16_t* b, int32_t* __restrict differences,
+                                   int32_t* __restrict sums, int count) {
   for (int x = 0; x < count; ++x) {
     int difference = a[x] - b[x], square = difference * difference;
     sums[x] += square - differences[x];
@@ -68,8 +68,8 @@ template <class Sample>
     to[x] = static_cast<Sample>(std::min(std::max(share == 1 ? mean : moved, 0), kTop));
   }
 }
-WIDE void MoveSamples(const BYTE* from, const int32_t* sums, const uint16_t* counts, const BlendTable& blend,
-                      BYTE* to, int count) {
+WIDE void MoveSamples(const uint8_t* from, const int32_t* sums, const uint16_t* counts,
+                      const BlendTable& blend, uint8_t* to, int count) {
   Move(from, sums, counts, blend, to, count);
 }
 WIDE void MoveSamples(const WORD* from, const int32_t* sums, const uint16_t* counts, const BlendTable& blend,

@@ -29,7 +29,7 @@ void AddPartners(const Partners& partners, int32_t* sums, uint16_t* counts, int 
 
 // Moves each sample towards the mean of itself and what was added.
 using BlendTable = std::array<float, 256>;
-void MoveSamples(const BYTE* from, const int32_t* sums, const uint16_t* counts, const BlendTable& blend,
-                 BYTE* to, int count);
+void MoveSamples(const uint8_t* from, const int32_t* sums, const uint16_t* counts, const BlendTable& blend,
+                 uint8_t* to, int count);
 void MoveSamples(const WORD* from, const int32_t* sums, const uint16_t* counts, const BlendTable& blend,
                  WORD* to, int count);

@@ -136,7 +136,9 @@ int add_laplacian_pair(const NeighbourOrigin& origin, int color, int dy, int dx,
   return count;
 }
 
-static int AddGreenLaplacian(const Neighbours& around, Place side, NeighbourList& list) {
+namespace {
+
+int AddGreenLaplacian(const Neighbours& around, Place side, NeighbourList& list) {
   const Place rising = {side.dy + side.dx, side.dx + side.dy},
               falling = {side.dy - side.dx, side.dx - side.dy};
   auto add = [&](Place place, int weight) {
@@ -151,6 +153,8 @@ static int AddGreenLaplacian(const Neighbours& around, Place side, NeighbourList
   std::fputs(kNothingFound, stderr);
   return 0;
 }
+
+}  // namespace
 
 int addLaplacianToList(const NeighbourOrigin& origin, int color, int dy, int dx, NeighbourList& list) {
   const Neighbours around(origin);

@@ -42,16 +42,14 @@ GreenTerms CellBuilder::BuildGreen(bool isVertical) const {
   };
 
   result.same.Add({0, 0, m_own, 0});
-  for (int side : {-1, 1}) {
+  for (int side : {-1, 1})
     if (!add(result.same, m_own, -2, 2 * side, 0)) addPair(result.same, m_own, -2, 2 * side);
-  }
   const int others = result.same.GetCount() - 1;
   result.same.begin()->weight = 2 * others;
 
-  for (int side : {-1, 1}) {
+  for (int side : {-1, 1})
     if (!add(result.greens, kCFAGreen, 4, side, 0) && !add(result.greens, kCFAGreen, 2, 2 * side, 0))
       addPair(result.greens, kCFAGreen, 2, side);
-  }
   int greenWeight = 0;
   for (const PatternTerm& term : result.greens) greenWeight += term.weight;
 
@@ -67,9 +65,8 @@ GreenTerms CellBuilder::BuildGreen(bool isVertical) const {
 TermList CellBuilder::BuildNeighbours(int color) const {
   TermList list;
   for (int dy = -1; dy <= 1; ++dy) {
-    for (int dx = -1; dx <= 1; ++dx) {
+    for (int dx = -1; dx <= 1; ++dx)
       if ((dy != 0 || dx != 0) && ColorAt(dy, dx) == color) list.Add({dy, dx, color, 1});
-    }
   }
   return list;
 }

@@ -49,10 +49,9 @@ bool ShowFinestDetail(const CDIBHandle& image, int coarser, int finest, const Pr
       constexpr int kCenter = kFull<Pixel> / 2;
       return ForGreyBlocks(*level, progress, [&](int y, int first, int count) {
         auto* row = GreyRow<Pixel>(*level, y) + first;
-        for (int x = 0; x < count; ++x) {
+        for (int x = 0; x < count; ++x)
           row[x] = static_cast<typename Pixel::Channel>(
               std::clamp((row[x] - kCenter) * gain + kCenter, 0, kFull<Pixel>));
-        }
       });
     });
     if (!done) return false;

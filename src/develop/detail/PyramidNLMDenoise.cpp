@@ -77,11 +77,10 @@ CDIBHandle DenoiseColors(const CDIBHandle& source, const CPyramidNLMDenoiseParam
   if (!output) return {};
   bool done = ParallelRows(LoopWithShare(*source, progress.Step(0.8, 1)), [&](int y, int) {
     Pixel* to = PixelRow<Pixel>(*output, y);
-    if constexpr (std::is_same_v<Pixel, Bgr24>) {
+    if constexpr (std::is_same_v<Pixel, Bgr24>)
       companded.MergeRow(row(luma, y), row(cb, y), row(cr, y), to, shape.width, y);
-    } else {
+    else
       companded.MergeRow(row(luma, y), row(cb, y), row(cr, y), PixelRow<Pixel>(*source, y), to, shape.width);
-    }
   });
   return done ? output : CDIBHandle();
 }

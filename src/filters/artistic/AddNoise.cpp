@@ -19,7 +19,7 @@ bool CAddNoise::Render(const CDIB& source, const CDIB& output, const CAddNoisePa
 
   RandomSequence random(std::clamp(params.m_nSeed, 1, 999));
   auto drawNoise = [&] { return random.Next() / step - amplitude; };
-  auto add = [](BYTE value, int noise) { return static_cast<BYTE>(std::clamp(value + noise, 0, 255)); };
+  auto add = [](uint8_t value, int noise) { return static_cast<uint8_t>(std::clamp(value + noise, 0, 255)); };
   Progress progress = params;
   for (int y = 0; y < source.GetHeight(); ++y) {
     const Bgr24* from = PixelRow<Bgr24>(source, y);
@@ -32,7 +32,7 @@ bool CAddNoise::Render(const CDIB& source, const CDIB& output, const CAddNoisePa
                        std::abs(keyBlue - pixel.blue));
       if (chance > density) continue;
       if (params.m_bMonochrome) {
-        BYTE grey = add(pixel.red, drawNoise());
+        uint8_t grey = add(pixel.red, drawNoise());
         to[x] = {grey, grey, grey};
         continue;
       }

@@ -22,8 +22,8 @@ bool CAntialiasAroundCircle::Render(const CDIB& source, const CDIB& output,
         double share = std::clamp(std::sqrt(dx * dx + dy * dy) - radius, 0.0, 1.0);
         // Only in tiny pictures does this reach into the circle.
         if (std::abs(x - width / 2) >= reach && std::abs(y - height / 2) >= reach) share = 1;
-        auto mix = [=](BYTE inside, BYTE outside) {
-          return static_cast<BYTE>(inside * (1 - share) + outside * share);
+        auto mix = [=](uint8_t inside, uint8_t outside) {
+          return static_cast<uint8_t>(inside * (1 - share) + outside * share);
         };
         to[x] = {mix(from[x].blue, color.blue), mix(from[x].green, color.green), mix(from[x].red, color.red)};
       }

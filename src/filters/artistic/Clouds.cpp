@@ -9,8 +9,12 @@
 #include "imaging/core/Pixels.h"
 #include "imaging/core/SaturateToInt.h"
 
+namespace {
+
 // More octaves than these can't be told apart, and would only take their time.
-static constexpr int kMostOctaves = 1000;
+constexpr int kMostOctaves = 1000;
+
+}  // namespace
 
 bool CClouds::Render(const CDIB& source, const CDIB& output, const CCloudParams& params) {
   if (source.GetBitCount() != 24) return false;
@@ -25,9 +29,9 @@ bool CClouds::Render(const CDIB& source, const CDIB& output, const CCloudParams&
 
   auto findGrey = [&](int64_t level) {
     double sky = std::pow(params.m_dSharpness.value, static_cast<double>(level));
-    return static_cast<BYTE>(std::clamp(SaturateToInt(255 - 255 * sky), 0, 255));
+    return static_cast<uint8_t>(std::clamp(SaturateToInt(255 - 255 * sky), 0, 255));
   };
-  std::array<BYTE, 256> greys;  // of the usual levels
+  std::array<uint8_t, 256> greys;  // of the usual levels
   for (int level = 0; level < 256; ++level) greys[level] = findGrey(level);
   const double most = GetPerlinAmplitudeSum(octaves, params.m_dPersistence);
   return ForRows(params, output, [&](int y) {
@@ -37,7 +41,7 @@ bool CClouds::Render(const CDIB& source, const CDIB& output, const CCloudParams&
     for (int x = 0; x < width; ++x) {
       int64_t level = SaturateToInt(255 * (row[x] + most / 2) / most);
       level = std::max<int64_t>(level - params.m_nCover, 0);
-      BYTE grey = level < 256 ? greys[level] : findGrey(level);
+      uint8_t grey = level < 256 ? greys[level] : findGrey(level);
       to[x] = {grey, grey, grey};
     }
   });

@@ -71,13 +71,13 @@ std::vector<Brush> MakeBrushes(int length, RandomSequence& random, const std::ve
 }
 
 Bgr24* Move(Bgr24* pixel, POINT way, ptrdiff_t stride) {
-  return reinterpret_cast<Bgr24*>(reinterpret_cast<BYTE*>(pixel) + way.y * stride) + way.x;
+  return reinterpret_cast<Bgr24*>(reinterpret_cast<uint8_t*>(pixel) + way.y * stride) + way.x;
 }
 
 struct Daub {
   int x;
   int pointCount;  // before the stroke leaves the picture
-  BYTE brush;
+  uint8_t brush;
   Bgr24 color;
 };
 
@@ -97,11 +97,11 @@ Daub MakeDaub(const CDIB& source, const std::vector<Brush>& brushes, int brush, 
     const Bgr24& pixel = *Move(middle, *point, source.GetStride());
     blue += pixel.blue, green += pixel.green, red += pixel.red;
   }
-  return {
-      at.x,
-      static_cast<int>(count),
-      static_cast<BYTE>(brush),
-      {static_cast<BYTE>(blue / count), static_cast<BYTE>(green / count), static_cast<BYTE>(red / count)}};
+  return {at.x,
+          static_cast<int>(count),
+          static_cast<uint8_t>(brush),
+          {static_cast<uint8_t>(blue / count), static_cast<uint8_t>(green / count),
+           static_cast<uint8_t>(red / count)}};
 }
 
 // All daubs over some rows of the output: the last one that covers a pixel stays.
@@ -112,9 +112,8 @@ void PaintRows(const CDIB& output, int first, int end, const std::vector<std::ve
   for (int y = std::max(first - reach, 0); y < std::min(end + reach, output.GetHeight()); ++y) {
     for (const Daub& daub : daubs[y]) {
       Bgr24* middle = PixelRow<Bgr24>(output, y) + daub.x;
-      for (auto [at, order] : brushes[daub.brush].GetMarks(first - y, end - y)) {
+      for (auto [at, order] : brushes[daub.brush].GetMarks(first - y, end - y))
         if (order < daub.pointCount) *Move(middle, at, output.GetStride()) = daub.color;
-      }
     }
   }
 }

@@ -71,23 +71,22 @@ WIDE void PaintRow(const Columns& columns, Bgr24* out) {
     const Sums* column = &columns.sums[level];
     for (int i = std::max(0, x - radius); i < end; ++i) sum += column[size_t{1} * i * levels];
     sum /= most;
-    out[x] = {static_cast<BYTE>(sum[0]), static_cast<BYTE>(sum[1]), static_cast<BYTE>(sum[2])};
+    out[x] = {static_cast<uint8_t>(sum[0]), static_cast<uint8_t>(sum[1]), static_cast<uint8_t>(sum[2])};
   }
 }
 
 // More of the strongest colour. The sum may wrap.
 void Boost(Bgr24& pixel, int boost) {
-  auto push = [=](BYTE& value, unsigned much, unsigned little) {
+  auto push = [=](uint8_t& value, unsigned much, unsigned little) {
     bool isFar = boost > 0 ? value < 140 : value > 100, isNear = boost > 0 ? value < 180 : value > 60;
-    value = static_cast<BYTE>(value + static_cast<unsigned>(boost) * (isFar ? much : isNear ? little : 0));
+    value = static_cast<uint8_t>(value + static_cast<unsigned>(boost) * (isFar ? much : isNear ? little : 0));
   };
-  if (pixel.blue > pixel.red && pixel.blue > pixel.green) {
+  if (pixel.blue > pixel.red && pixel.blue > pixel.green)
     push(pixel.blue, 10, 5);
-  } else if (pixel.red > pixel.green) {
+  else if (pixel.red > pixel.green)
     push(pixel.red, 6, 3);
-  } else {
+  else
     push(pixel.green, 3, 1);
-  }
 }
 
 }  // namespace
@@ -104,9 +103,8 @@ bool COilPaint::Render(const CDIB& source, const CDIB& output, const COilPaintPa
       if (y > radius) AddRow(columns, PixelRow<Pixel>(source, y - radius - 1), -1);
       Pixel* out = PixelRow<Pixel>(output, y);
       PaintRow(columns, out);
-      if (params.m_nSaturation != 0) {
+      if (params.m_nSaturation != 0)
         for (int x = 0; x < width; ++x) Boost(out[x], params.m_nSaturation);
-      }
       if (!progress.Report(y, height)) return false;
     }
     return true;

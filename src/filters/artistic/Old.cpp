@@ -43,7 +43,8 @@ bool COld::Render(const CDIB& source, const CDIB& output, const COldParams& para
   if (!paper) return false;
 
   const int width = source.GetWidth();
-  const std::vector<BYTE> opacities(width, static_cast<BYTE>(255 - std::clamp(params.m_nAmount, 0, 255)));
+  const std::vector<uint8_t> opacities(width,
+                                       static_cast<uint8_t>(255 - std::clamp(params.m_nAmount, 0, 255)));
   return ForRows(params, output, [&](int y) {
     RandomSequence unused(0);
     Bgr24* to = std::copy_n(PixelRow<Bgr24>(*paper, y), width, PixelRow<Bgr24>(output, y)) - width;

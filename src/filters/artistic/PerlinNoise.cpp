@@ -14,7 +14,11 @@ float CPerlinNoise2D::LatticeNoise(uint32_t x, uint32_t y) {
   return 1 - static_cast<float>(static_cast<int32_t>(n)) * 0x1p-30F;
 }
 
-static bool IsInside(double position, int length) { return position > 0 && position < length; }
+namespace {
+
+bool IsInside(double position, int length) { return position > 0 && position < length; }
+
+}  // namespace
 
 CPerlinNoise2D::Place CPerlinNoise2D::FindPlace(float position) {
   int first = static_cast<int>(position);
@@ -69,10 +73,9 @@ bool CPerlinNoise2D::SmoothLattice(uint32_t border) {
     }
     const float *below = rows[0].data(), *here = rows[1].data(), *above = rows[2].data();
     float* smoothed = reinterpret_cast<float*>(m_lattice.get()) + size_t{1} * width * y;
-    for (int x = 0; x < width; ++x) {
+    for (int x = 0; x < width; ++x)
       smoothed[x] = here[x + 1] * 0.25F + (here[x] + here[x + 2] + below[x + 1] + above[x + 1]) * 0.125F +
                     (below[x] + below[x + 2] + above[x] + above[x + 2]) * 0.0625F;
-    }
   });
 }
 

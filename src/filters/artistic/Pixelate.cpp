@@ -15,7 +15,8 @@ Bgr24 GetAverage(const CDIB& source, const RECT& cell) {
       blue += row[x].blue, green += row[x].green, red += row[x].red;
   }
   const uint64_t count = uint64_t{1} * (cell.right - cell.left) * (cell.bottom - cell.top);
-  return {static_cast<BYTE>(blue / count), static_cast<BYTE>(green / count), static_cast<BYTE>(red / count)};
+  return {static_cast<uint8_t>(blue / count), static_cast<uint8_t>(green / count),
+          static_cast<uint8_t>(red / count)};
 }
 
 }  // namespace

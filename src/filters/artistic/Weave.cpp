@@ -76,7 +76,7 @@ bool CWeave::Render(const CDIB& source, const CDIB& output, const CWeaveParams& 
       }
       int64_t toTop = isRowOnTop ? column.toTop[row.number % 2] : row.toTop[(column.number + 1) % 2];
       int shade = toTop < static_cast<int64_t>(shades.size()) ? shades[toTop] : 0;
-      auto darken = [=](BYTE value) { return static_cast<BYTE>(std::max(value + shade, 0)); };
+      auto darken = [=](uint8_t value) { return static_cast<uint8_t>(std::max(value + shade, 0)); };
       to[x] = {darken(from[x].blue), darken(from[x].green), darken(from[x].red)};
     }
   });

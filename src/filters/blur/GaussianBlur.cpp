@@ -7,8 +7,12 @@
 #include "foundation/FeatureTable.h"
 #include "imaging/core/ConvertDIB.h"
 
+namespace {
+
 // Wider than any picture: what lies beyond would only keep each line busy.
-static constexpr float kLargestRadius = 10000;
+constexpr float kLargestRadius = 10000;
+
+}  // namespace
 
 bool CGaussianBlur::Render(const CDIB& source, const CDIB& output, const CGaussianBlurParams& params) {
   float radius = params.m_fRadius;

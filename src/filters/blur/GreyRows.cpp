@@ -9,5 +9,7 @@ template <class Sample>
     to[x] = static_cast<Sample>((to[x] * weight + from[x] * rest + 32768) >> 16);
 }
 
-WIDE void MixRow(const BYTE* from, BYTE* to, int count, uint32_t weight) { Mix(from, to, count, weight); }
+WIDE void MixRow(const uint8_t* from, uint8_t* to, int count, uint32_t weight) {
+  Mix(from, to, count, weight);
+}
 WIDE void MixRow(const WORD* from, WORD* to, int count, uint32_t weight) { Mix(from, to, count, weight); }

@@ -40,5 +40,5 @@ inline uint32_t GetMixingWeight(double share) {
 }
 
 // What stands in `to` keeps the weight, of 65536, and `from` gets the rest.
-void MixRow(const BYTE* from, BYTE* to, int count, uint32_t weight);
+void MixRow(const uint8_t* from, uint8_t* to, int count, uint32_t weight);
 void MixRow(const WORD* from, WORD* to, int count, uint32_t weight);

@@ -48,14 +48,14 @@ void CopyAcrossEdges(const Sample* row, int width, int first, Sample* to, int co
 
 }  // namespace
 
-BYTE HybridMedianPixel8(const BYTE* const* rows, int x, int y, SIZE size) {
+uint8_t HybridMedianPixel8(const uint8_t* const* rows, int x, int y, SIZE size) {
   return MedianOfPixel(rows, x, y, size);
 }
 WORD HybridMedianPixel16(const WORD* const* rows, int x, int y, SIZE size) {
   return MedianOfPixel(rows, x, y, size);
 }
 
-WIDE void WriteHybridMedians(const HybridMedianRows<BYTE>& from, BYTE* to, int count) {
+WIDE void WriteHybridMedians(const HybridMedianRows<uint8_t>& from, uint8_t* to, int count) {
   WriteMedians(from, to, count);
 }
 WIDE void WriteHybridMedians(const HybridMedianRows<WORD>& from, WORD* to, int count) {

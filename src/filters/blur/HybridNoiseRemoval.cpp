@@ -18,7 +18,8 @@ template <class Sample>
     to[x] = change != 0 && change < threshold ? medians[x] : to[x];
   }
 }
-WIDE void TakeCloseMedians(const BYTE* own, const BYTE* medians, BYTE* to, int count, int threshold) {
+WIDE void TakeCloseMedians(const uint8_t* own, const uint8_t* medians, uint8_t* to, int count,
+                           int threshold) {
   Take(own, medians, to, count, threshold);
 }
 WIDE void TakeCloseMedians(const WORD* own, const WORD* medians, WORD* to, int count, int threshold) {
@@ -127,10 +128,9 @@ bool CHybridNoiseRemoval::Render(const CDIB& source, const CDIB& output,
   };
   const Schedule luma = schedule(params.m_dThreshold1), chroma = schedule(params.m_dThreshold2);
   return WithPixels<Bgr24, Rgba64, Grey8, Grey16>(source, [&]<class Pixel>() {
-    if constexpr (requires(Pixel pixel) { pixel.grey; }) {
+    if constexpr (requires(Pixel pixel) { pixel.grey; })
       return SmoothGreys<Pixel>(source, output, luma, params);
-    } else {
+    else
       return SmoothColors<Pixel>(source, output, luma, chroma, params);
-    }
   });
 }

@@ -36,7 +36,7 @@ template <class Sample>
   }
 }
 
-WIDE void HalveRow(const BYTE* const rows[5], int width, BYTE* to, int first, int count) {
+WIDE void HalveRow(const uint8_t* const rows[5], int width, uint8_t* to, int first, int count) {
   Halve(rows, width, to, first, count);
 }
 WIDE void HalveRow(const WORD* const rows[5], int width, WORD* to, int first, int count) {
@@ -79,7 +79,7 @@ template <class Sample>
   }
 }
 
-WIDE void CombineRow(const CoarseRows<BYTE>& coarse, BYTE* fine, int first, int count, LevelSum mode) {
+WIDE void CombineRow(const CoarseRows<uint8_t>& coarse, uint8_t* fine, int first, int count, LevelSum mode) {
   Combine(coarse, fine, first, count, mode);
 }
 WIDE void CombineRow(const CoarseRows<WORD>& coarse, WORD* fine, int first, int count, LevelSum mode) {
@@ -115,12 +115,12 @@ bool CombineLevels(const CDIBHandle& coarse, const CDIBHandle& fine, LevelSum mo
   });
 }
 
-bool CLaplacianPyramid::Build(const BITMAPINFOHEADER& header, BYTE* pixels, int count,
+bool CLaplacianPyramid::Build(const BITMAPINFOHEADER& header, uint8_t* pixels, int count,
                               const Progress& progress) {
   return BuildLevels(header, pixels, count, progress.Step(0, 0.5)) && MakeBandPass(progress.Step(0.5, 1));
 }
 
-bool CLaplacianPyramid::BuildLevels(const BITMAPINFOHEADER& header, BYTE* pixels, int count,
+bool CLaplacianPyramid::BuildLevels(const BITMAPINFOHEADER& header, uint8_t* pixels, int count,
                                     const Progress& progress) {
   int bits = header.biBitCount;
   if (count < 1 || (bits != 8 && bits != 16)) return false;

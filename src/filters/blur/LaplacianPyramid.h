@@ -32,11 +32,11 @@ class CLaplacianPyramid {
  public:
   // Level 0 takes the place of the source's pixels, of 8 or 16 bits, which stay the caller's. Any failure
   // leaves the pyramid empty, a count or a depth that can't be leaves it as it was.
-  bool Build(const BITMAPINFOHEADER& header, BYTE* pixels, int count, const Progress& progress = {});
+  bool Build(const BITMAPINFOHEADER& header, uint8_t* pixels, int count, const Progress& progress = {});
 
   // The two steps of it: every level a blurred picture, then all but the last one what theirs has beyond
   // that.
-  bool BuildLevels(const BITMAPINFOHEADER& header, BYTE* pixels, int count, const Progress& progress = {});
+  bool BuildLevels(const BITMAPINFOHEADER& header, uint8_t* pixels, int count, const Progress& progress = {});
   bool MakeBandPass(const Progress& progress = {});
 
   // The last level goes into the one before, which is a picture again and the answer.

@@ -48,7 +48,7 @@ template <class Sample>
   for (int x = 0; x < count; ++x) to[x] = Median(a[x], b[x], c[x], d[x], own[x]);
 }
 
-WIDE void WriteMedians(const MedianRows<BYTE>& from, int pattern, BYTE* to, int count) {
+WIDE void WriteMedians(const MedianRows<uint8_t>& from, int pattern, uint8_t* to, int count) {
   if (pattern == kSquare) return WriteMediansOfNine(from, to, count);
   WriteMediansOfFive(from, pattern == kDiagonal, to, count);
 }
@@ -112,20 +112,18 @@ void WriteRow(const Neighborhood<Pixel>& from, int pattern, Pixel* to) {
   const bool isOutermost = !below || !above;
   for (int x = 0; x < width; x += isOutermost || x == width - 1 ? 1 : width - 1) {
     // Corners have one diagonal neighbour only.
-    if (pattern == kDiagonal && isOutermost && (x == 0 || x == width - 1)) {
+    if (pattern == kDiagonal && isOutermost && (x == 0 || x == width - 1))
       to[x] = own[x];
-    } else {
+    else
       WriteEdgePixel(from, pattern, x, to[x]);
-    }
   }
   if (!isOutermost) {
     auto samplesOf = [](auto* row) { return reinterpret_cast<const Sample*>(row + 1); };
     WriteMedians({samplesOf(below), samplesOf(own), samplesOf(above), channels}, pattern,
                  reinterpret_cast<Sample*>(to + 1), (width - 2) * channels);
   }
-  if constexpr (channels == 4) {
+  if constexpr (channels == 4)
     for (int x = 0; x < width; ++x) to[x].alpha = own[x].alpha;
-  }
 }
 
 }  // namespace

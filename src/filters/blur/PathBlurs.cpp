@@ -8,7 +8,11 @@
 #include "imaging/core/SaturateToInt.h"
 #include "imaging/core/Wide.h"
 
-static constexpr int kBlock = 64;
+namespace {
+
+constexpr int kBlock = 64;
+
+}  // namespace
 
 // Points of a circle, from the first one's cosine and sine and those of the angles from there on. Answers how
 // many lie so near to a whole number that the last bits decide on which side.

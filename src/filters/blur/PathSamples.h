@@ -57,7 +57,7 @@ class CPathSamples {
     auto mean = [&](int channel) {
       uint32_t sum = m_sums[std::min(end, all)][channel] - m_sums[first][channel];
       if (end > all) sum += m_sums[end - all][channel];
-      return static_cast<BYTE>(sum * m_share >> kShift);
+      return static_cast<uint8_t>(sum * m_share >> kShift);
     };
     return {mean(0), mean(1), mean(2)};
   }

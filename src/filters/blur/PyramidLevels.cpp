@@ -36,11 +36,11 @@ template <class Sample, class Sum>
   }
 }
 
-WIDE void AddNeighbors(const uint32_t* weights, const BYTE* own, const BYTE* neighbor, uint32_t* totals,
+WIDE void AddNeighbors(const uint32_t* weights, const uint8_t* own, const uint8_t* neighbor, uint32_t* totals,
                        uint32_t* sums, int count) {
   Add(weights, own, neighbor, totals, sums, count);
 }
-WIDE void AddNeighbors(const uint32_t* weights, const BYTE* own, const BYTE* neighbor, uint64_t* totals,
+WIDE void AddNeighbors(const uint32_t* weights, const uint8_t* own, const uint8_t* neighbor, uint64_t* totals,
                        uint64_t* sums, int count) {
   Add(weights, own, neighbor, totals, sums, count);
 }
@@ -115,12 +115,11 @@ bool RangeWeightedMean(const CDIB& source, const CDIB& target, const RangeWeight
   return WithPixels<Grey8, Grey16>(source, [&]<class Pixel>() {
     constexpr int kBits = 12;
     RangeWeightTable table(kFull<Pixel>);
-    if (weighting.spatialWidth > 0) {
+    if (weighting.spatialWidth > 0)
       table.FillSpatialRange(kBits, std::numbers::e, weighting.rangeWidth * 0.5, weighting.spatialWidth * 2,
                              weighting.radius);
-    } else {
+    else
       table.FillCauchy(kBits, weighting.rangeWidth);
-    }
     std::vector<POINT> window = GetRoundWindow(weighting, source.GetSize());
     uint32_t weight = GetMixingWeight(weighting.blend);
     if constexpr (std::is_same_v<Pixel, Grey8>) {

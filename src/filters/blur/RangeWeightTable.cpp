@@ -5,8 +5,12 @@
 #include <cstdlib>
 #include <numbers>
 
+namespace {
+
 // So that a window's sum stays within 64 bits. Where a weight would be larger, all others are 0 beside it.
-static constexpr double kMost = 1 << 28;
+constexpr double kMost = 1 << 28;
+
+}  // namespace
 
 RangeWeightTable::RangeWeightTable(int range) : m_range(range), m_weights(2 * range + 1) {}
 
@@ -16,17 +20,20 @@ void RangeWeightTable::Fill(int radius, const WeightAt& weightAt) {
   m_weights.resize((size_t{1} + radius) * (radius + 1) * (2 * m_range + 1));
   uint32_t* middle = m_weights.data() + m_range;
   for (int dy = 0; dy <= radius; ++dy) {
-    for (int dx = 0; dx <= radius; ++dx, middle += 2 * m_range + 1) {
+    for (int dx = 0; dx <= radius; ++dx, middle += 2 * m_range + 1)
       for (int i = 0; i <= m_range; ++i)
         middle[i] = middle[-i] = static_cast<uint32_t>(std::min(weightAt(i, dx, dy), kMost));
-    }
   }
 }
 
+namespace {
+
 // A weight as it is stored; equal samples count fully where the formula says nothing.
-static double ToFixedPoint(double weight, int bits, int difference) {
+double ToFixedPoint(double weight, int bits, int difference) {
   return std::ldexp(weight >= 0 ? weight : difference == 0 ? 1 : 0, bits);
 }
+
+}  // namespace
 
 void RangeWeightTable::FillCauchy(int bits, double width) {
   Fill(0, [=, this](int i, int, int) {

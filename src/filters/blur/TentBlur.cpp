@@ -97,7 +97,7 @@ class Passes {
     int lanes = kChannels * kRowsAtOnce, ahead = m_tent.reach + 1;
     struct Scratch {
       std::vector<Sample> samples;
-      std::vector<BYTE*> columns;
+      std::vector<uint8_t*> columns;
     };
     std::vector<Scratch> scratch(GetOmpMaxThreads());
     return ForBundles(Height(), kRowsAtOnce, Width(), [&](int first, int count, int thread) {
@@ -105,9 +105,9 @@ class Passes {
       if (samples.empty()) {
         samples.resize(static_cast<size_t>(Width() + ahead) * lanes);
         for (size_t i = 0; i < samples.size(); i += kRowsAtOnce)
-          columns.push_back(reinterpret_cast<BYTE*>(&samples[i]));
+          columns.push_back(reinterpret_cast<uint8_t*>(&samples[i]));
       }
-      BYTE* rows[kRowsAtOnce];
+      uint8_t* rows[kRowsAtOnce];
       for (int i = 0; i < count; ++i) rows[i] = m_output.GetRow(first + i);
 
       std::span all(columns);

@@ -6,7 +6,11 @@
 
 #define AVX2 __attribute__((target("avx2")))
 
-static const bool s_hasAvx2 = __builtin_cpu_supports("avx2");
+namespace {
+
+const bool s_hasAvx2 = __builtin_cpu_supports("avx2");
+
+}  // namespace
 
 AVX2 static inline __m256i Load(const uint8_t* from) {
   return _mm256_cvtepu8_epi32(_mm_loadl_epi64(reinterpret_cast<const __m128i*>(from)));
@@ -73,20 +77,28 @@ AVX2 static int Make(const TentStep<Sample>& step, const TentState<float>& state
   return i;
 }
 
+namespace {
+
 template <class Sample>
-static int MakeIfWide(const TentStep<Sample>& step, const TentState<float>& state,
-                      const TentResult<float, Sample>& result, int lanes) {
+int MakeIfWide(const TentStep<Sample>& step, const TentState<float>& state,
+               const TentResult<float, Sample>& result, int lanes) {
   // The sum of two products would be rounded twice.
   bool hasBothEdges = result.firstWeight > 0 && result.lastWeight > 0;
   return s_hasAvx2 && !hasBothEdges ? Make(step, state, result, lanes) : 0;
 }
 
+}  // namespace
+
 #else
 
+namespace {
+
 template <class... Arguments>
-static int MakeIfWide(const Arguments&...) {
+int MakeIfWide(const Arguments&...) {
   return 0;
 }
+
+}  // namespace
 
 #endif
 

@@ -168,9 +168,8 @@ int ParseConvolutionKernel(const std::u16string& text, ConvolutionKernel* kernel
 
   ConvolutionKernel read = *kernel;
   if (!next(field) || !CopyName(field, read) || !nextNumber(read.nSize) || !IsSize(read.nSize)) return 0;
-  for (int i = 0; i < read.nSize * read.nSize; ++i) {
+  for (int i = 0; i < read.nSize * read.nSize; ++i)
     if (!nextNumber(read.nValues[i])) return 0;
-  }
   if (!nextNumber(read.nDivisor) || !nextNumber(read.nOffset)) return 0;
   *kernel = read;
   return 1;

@@ -21,13 +21,13 @@ bool CConvolve::Render(const CDIB& source, const CDIB& output, const CConvolvePa
 
   ConvolvedRow row(params.m_vecKernel, side, params.m_nDivisor, params.m_nOffset);
   int reach = side / 2;
-  auto copyBorder = [&](const BYTE* from, BYTE* to, int first, int end) {
+  auto copyBorder = [&](const uint8_t* from, uint8_t* to, int first, int end) {
     for (int i = 3 * first; i < 3 * end; ++i)
       to[i] = params.m_bKeepSourceBorder ? from[i] : row.Flat(from[i]);
   };
   auto convolve = [&](int y) {
-    const BYTE* from = source.GetRow(y);
-    BYTE* to = output.GetRow(y);
+    const uint8_t* from = source.GetRow(y);
+    uint8_t* to = output.GetRow(y);
     if (y < reach || y >= height - reach) return copyBorder(from, to, 0, width);
     copyBorder(from, to, 0, reach);
     copyBorder(from, to, width - reach, width);

@@ -15,18 +15,18 @@ class ConvolvedRow {
   ConvolvedRow(std::span<const int32_t> weights, int side, int divisor, int offset);
 
   // What a pixel among equal ones becomes.
-  BYTE Flat(BYTE value) const { return m_flat[value]; }
+  uint8_t Flat(uint8_t value) const { return m_flat[value]; }
 
   // Pixels of three bytes. `rowAt(i)` is row i of the weights' square, whose first column belongs to the
   // first byte that is written.
   template <class RowAt>
-  void Write(const RowAt& rowAt, BYTE* to, int count) const {
+  void Write(const RowAt& rowAt, uint8_t* to, int count) const {
     for (int first = 0; first < count; first += kBlock) {
       int length = std::min(kBlock, count - first);
       Sums sums;
       Begin(sums, length);
       for (const Taps& taps : m_taps) {
-        const BYTE* from[kTaps];
+        const uint8_t* from[kTaps];
         for (int i = 0; i < kTaps; ++i) from[i] = rowAt(taps.rows[i]) + 3 * taps.columns[i] + first;
         Add(sums, from, taps.weights, length);
       }
@@ -51,12 +51,12 @@ class ConvolvedRow {
   };
 
   void Begin(Sums& sums, int length) const;
-  void Add(Sums& sums, const BYTE* const* from, const int32_t* weights, int length) const;
-  void Finish(const Sums& sums, BYTE* to, int length) const;
+  void Add(Sums& sums, const uint8_t* const* from, const int32_t* weights, int length) const;
+  void Finish(const Sums& sums, uint8_t* to, int length) const;
 
   std::vector<Taps> m_taps;
   int64_t m_divisor;
   int m_offset;
   Width m_width;  // the shortest integers that hold every sum
-  std::array<BYTE, 256> m_flat;
+  std::array<uint8_t, 256> m_flat;
 };

@@ -10,13 +10,15 @@
 #include "imaging/core/DIBFactory.h"
 #include "imaging/core/Wide.h"
 
+namespace {
+
 struct Light {
-  int x, y, z;  // where it comes from
-  int slope;    // the height of the surface's normal: the lower, the deeper the relief
-  BYTE onFlat;  // what even areas look like
+  int x, y, z;     // where it comes from
+  int slope;       // the height of the surface's normal: the lower, the deeper the relief
+  uint8_t onFlat;  // what even areas look like
 };
 
-static Light MakeLight(const EmbossFields& params) {
+Light MakeLight(const EmbossFields& params) {
   double elevation = params.m_nElevation * 0.005555555555555556 * std::numbers::pi,
          azimuth = params.m_nAzimuth * 0.005555555555555556 * std::numbers::pi;
   auto scale = [](double part) { return static_cast<int>(part * 255.9); };
@@ -25,11 +27,13 @@ static Light MakeLight(const EmbossFields& params) {
           .y = scale(std::sin(azimuth) * std::cos(elevation)),
           .z = height,
           .slope = 1530 / std::max(1, params.m_nDepth),
-          .onFlat = static_cast<BYTE>(height)};
+          .onFlat = static_cast<uint8_t>(height)};
 }
 
-WIDE static void EmbossRow(const BYTE* below, const BYTE* own, const BYTE* above, BYTE* to, int count,
-                           const Light& light) {
+}  // namespace
+
+WIDE static void EmbossRow(const uint8_t* below, const uint8_t* own, const uint8_t* above, uint8_t* to,
+                           int count, const Light& light) {
   int towards = light.slope * light.z, square = light.slope * light.slope;
   for (int x = 0; x < count; ++x) {
     int along = below[x - 1] + own[x - 1] + above[x - 1] - below[x + 1] - own[x + 1] - above[x + 1];
@@ -38,18 +42,20 @@ WIDE static void EmbossRow(const BYTE* below, const BYTE* own, const BYTE* above
     double length = std::sqrt(static_cast<double>(along * along + up * up + square));
     int value =
         static_cast<int>(std::max(shade, 0) / std::max(length, 1.0));  // 0 where the deepest relief is flat
-    to[x] = along == 0 && up == 0 ? light.onFlat : static_cast<BYTE>(value);
+    to[x] = along == 0 && up == 0 ? light.onFlat : static_cast<uint8_t>(value);
   }
 }
 
-static bool EmbossGreys(const CDIB& greys, const CDIB& output, const CEmbossParams& params) {
+namespace {
+
+bool EmbossGreys(const CDIB& greys, const CDIB& output, const CEmbossParams& params) {
   const Light light = MakeLight(params);
   int width = greys.GetWidth(), height = greys.GetHeight();
   Progress progress = params;
   return ForRows(
       params, output,
       [&](int y) {
-        BYTE* to = output.GetRow(y);
+        uint8_t* to = output.GetRow(y);
         std::memset(to, light.onFlat, width);
         if (y == 0 || y == height - 1 || width < 3) return;
         EmbossRow(greys.GetRow(y - 1) + 1, greys.GetRow(y) + 1, greys.GetRow(y + 1) + 1, to + 1, width - 2,
@@ -57,6 +63,8 @@ static bool EmbossGreys(const CDIB& greys, const CDIB& output, const CEmbossPara
       },
       [&](int y, int) { return progress.Report(y + 1, height); });
 }
+
+}  // namespace
 
 CDIBHandle CEmboss::Process(const CDIBHandle& source, const CFilterParams* allParams) {
   const CEmbossParams& params = Own(allParams);

@@ -7,16 +7,20 @@
 #include "imaging/core/Pixels.h"
 #include "layers/BlendRows.h"
 
+namespace {
+
 // How much of the colour an edge of each steepness gets: from some steepness on all of it.
-static std::array<BYTE, 256> MakeOpacities(int intensity) {
-  std::array<BYTE, 256> opacities;
+std::array<uint8_t, 256> MakeOpacities(int intensity) {
+  std::array<uint8_t, 256> opacities;
   double shift = std::clamp(intensity, 1, 1000) * 0.001 * 0.44999999999999996 - 0.7;
   for (int i = 0; i < 256; ++i) {
     double glow = std::pow(0.1, (i * 0.00392156862745098 + shift) * -2.0);
-    opacities[i] = static_cast<BYTE>(std::min(i + 900 * static_cast<int>(2.4 * glow), 255));
+    opacities[i] = static_cast<uint8_t>(std::min(i + 900 * static_cast<int>(2.4 * glow), 255));
   }
   return opacities;
 }
+
+}  // namespace
 
 bool CGlowingEdges::Render(const CDIB& source, const CDIB& output, const CGlowingEdgesParams& params) {
   if (source.GetBitCount() != 24) return false;
@@ -26,17 +30,17 @@ bool CGlowingEdges::Render(const CDIB& source, const CDIB& output, const CGlowin
 
   constexpr int kBlock = 1024;
   COLORREF color = params.m_clrColor;
-  const Bgr24 glow = {static_cast<BYTE>(color >> 16), static_cast<BYTE>(color >> 8),
-                      static_cast<BYTE>(color)};
+  const Bgr24 glow = {static_cast<uint8_t>(color >> 16), static_cast<uint8_t>(color >> 8),
+                      static_cast<uint8_t>(color)};
   const std::vector<Bgr24> colors(kBlock, glow);
-  const std::array<BYTE, 256> opacityOf = MakeOpacities(params.m_nIntensity);
+  const std::array<uint8_t, 256> opacityOf = MakeOpacities(params.m_nIntensity);
   int width = source.GetWidth(), height = source.GetHeight();
   auto draw = [&](int y) {
     const Bgr24* edges = PixelRow<Bgr24>(*slopes, y);
     Bgr24* to = std::copy_n(PixelRow<Bgr24>(source, y), width, PixelRow<Bgr24>(output, y)) - width;
     RandomSequence unused(0);
     for (int first = 0; first < width; first += kBlock) {
-      BYTE opacities[kBlock];
+      uint8_t opacities[kBlock];
       int count = std::min(kBlock, width - first);
       for (int x = 0; x < count; ++x) {
         const Bgr24& edge = edges[first + x];

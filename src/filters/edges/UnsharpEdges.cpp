@@ -22,7 +22,8 @@ template <class Sample>
   }
 }
 
-WIDE void WriteSlopeRow(const BYTE* below, const BYTE* own, const BYTE* above, BYTE* to, int count) {
+WIDE void WriteSlopeRow(const uint8_t* below, const uint8_t* own, const uint8_t* above, uint8_t* to,
+                        int count) {
   WriteSlopes(below, own, above, to, count);
 }
 WIDE void WriteSlopeRow(const WORD* below, const WORD* own, const WORD* above, WORD* to, int count) {
@@ -92,7 +93,7 @@ bool KeepEdges(const CDIB& source, const CDIB& output, const CDIB& map, const Un
   std::vector<double> weights = MakeWeights(params.m_nMaskAmount, bits == 8 ? 255 : 65535);
   return WithPixels<Bgr24, Bgra32, Rgba64, Grey8, Grey16>(output, [&]<class Pixel>() {
     return ForReportedRows(output, region.endRow, progress, [&](int y) {
-      const BYTE* edges8 = map.GetRow(mapY + y);
+      const uint8_t* edges8 = map.GetRow(mapY + y);
       const WORD* edges16 = reinterpret_cast<const WORD*>(edges8);
       const Pixel* from = PixelRow<Pixel>(source, region.y + y);
       Pixel* to = PixelRow<Pixel>(output, y);

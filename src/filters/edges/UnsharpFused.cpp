@@ -140,9 +140,8 @@ bool SharpenFused16(const CDIB& source, const CDIB& output, const UnsharpMaskFie
     }
   });
   if (!done || !goesOn) return false;
-  for (const auto& band : pending) {
+  for (const auto& band : pending)
     for (const Pending& row : band)
       std::memcpy(output.GetRow(row.y), row.pixels.data(), sizeof(Rgba64) * width);
-  }
   return true;
 }

@@ -23,12 +23,16 @@ void CUnsharpMask::EnableCache(bool enable) {
   TFilter::EnableCache(enable);
 }
 
+namespace {
+
 // What lies outside the source stays black.
-static void ClearUnsharpened(const CDIB& output, const UnsharpRegion& region) {
+void ClearUnsharpened(const CDIB& output, const UnsharpRegion& region) {
   if (region.first == 0 && region.endColumn == output.GetWidth() && region.endRow == output.GetHeight())
     return;
   for (int y = 0; y < output.GetHeight(); ++y) std::memset(output.GetRow(y), 0, output.GetStride());
 }
+
+}  // namespace
 
 CDIBHandle CUnsharpMask::Process(const CDIBHandle& source, const CFilterParams* allParams) {
   const CUnsharpMaskParams& params = Own(allParams);

@@ -46,7 +46,7 @@ class LocalMasks {
   void ForRow(const CDIB& mask, int y, int first, int count, const Use& use) const {
     int64_t row = int64_t{SaturateToInt((y + m_firstRow) * m_region.scale)} + m_region.maskRow;
     row = std::clamp<int64_t>(row, 0, mask.GetHeight() - 1);
-    const BYTE* from = mask.GetRow(std::max(static_cast<int>(row) - 1, 0));
+    const uint8_t* from = mask.GetRow(std::max(static_cast<int>(row) - 1, 0));
     for (int x = 0, last = mask.GetWidth() - 1; x < count; ++x)
       use(x, from[std::clamp(m_columns[first + x], 0, last)]);
   }
@@ -56,7 +56,7 @@ class LocalMasks {
     for (const LocalSharpness::Adjustment& adjustment : m_local.adjustments) {
       double sharpness = adjustment.sharpness;
       ForRow(*adjustment.mask, y, first, count,
-             [&](int x, BYTE m) { sums[x] += sharpness * m * (1.0 / 255); });
+             [&](int x, uint8_t m) { sums[x] += sharpness * m * (1.0 / 255); });
     }
     for (int x = 0; x < count; ++x) {
       double amount = std::trunc(sums[x]) * 3 + m_amount;
@@ -127,7 +127,7 @@ bool SharpenPixels(const SharpenJob& job, const Progress& progress) {
       JoinPixels(sharp, samples(*job.planes.cb, y) + first, samples(*job.planes.cr, y) + first, from, to,
                  count);
       if (masks && job.local.shownMask) {
-        masks->ForRow(*job.local.shownMask, y, first, count, [&](int x, BYTE m) {
+        masks->ForRow(*job.local.shownMask, y, first, count, [&](int x, uint8_t m) {
           if (m != 0) PaintPixel(to[x], job.local, static_cast<int>(m * (1.0 / 255) * 150));
         });
       }
@@ -173,7 +173,7 @@ int UnsharpCurve::GetCorrection(int size, const Divisors& divisors) const {
       std::min(product / (isRamp ? divisors.ramp : divisors.band) + 0.5, double{1} * m_full));
 }
 
-void CorrectRow(const BYTE* luma, const BYTE* blurred, const BYTE* table, BYTE* to, int count) {
+void CorrectRow(const uint8_t* luma, const uint8_t* blurred, const uint8_t* table, uint8_t* to, int count) {
   int done = CorrectRowWide(luma, blurred, table, to, count);
   Correct(luma + done, blurred + done, table, to + done, count - done);
 }

@@ -36,12 +36,12 @@ class UnsharpCurve {
 
 // Each kind of samples has the table that serves it fastest.
 template <class Sample>
-using CorrectionOf = std::conditional_t<sizeof(Sample) == 1, BYTE, int32_t>;
+using CorrectionOf = std::conditional_t<sizeof(Sample) == 1, uint8_t, int32_t>;
 
-void CorrectRow(const BYTE* luma, const BYTE* blurred, const BYTE* table, BYTE* to, int count);
+void CorrectRow(const uint8_t* luma, const uint8_t* blurred, const uint8_t* table, uint8_t* to, int count);
 void CorrectRow(const WORD* luma, const WORD* blurred, const int32_t* table, WORD* to, int count);
 // In groups from the left; answers how many samples that were, which is 0 without the registers for it.
-int CorrectRowWide(const BYTE* luma, const BYTE* blurred, const BYTE* table, BYTE* to, int count);
+int CorrectRowWide(const uint8_t* luma, const uint8_t* blurred, const uint8_t* table, uint8_t* to, int count);
 
 // Where the output lies in the source, and both in the masks; rows count in memory order.
 struct UnsharpRegion {

@@ -6,11 +6,16 @@
 
 #define AVX2 __attribute__((target("avx2")))
 
-static const bool s_hasAvx2 = __builtin_cpu_supports("avx2");
+namespace {
+
+const bool s_hasAvx2 = __builtin_cpu_supports("avx2");
+
+}  // namespace
 
 // 32 samples at a time. The table lies in registers, 16 entries in each: a register answers for the sizes
 // that have its number in their upper half, and for others with 0.
-AVX2 static int Correct(const BYTE* luma, const BYTE* blurred, const BYTE* table, BYTE* to, int count) {
+AVX2 static int Correct(const uint8_t* luma, const uint8_t* blurred, const uint8_t* table, uint8_t* to,
+                        int count) {
   __m256i parts[16];
   int used = 0;
   for (int i = 0; i < 16; ++i) {
@@ -37,12 +42,13 @@ AVX2 static int Correct(const BYTE* luma, const BYTE* blurred, const BYTE* table
   return x;
 }
 
-int CorrectRowWide(const BYTE* luma, const BYTE* blurred, const BYTE* table, BYTE* to, int count) {
+int CorrectRowWide(const uint8_t* luma, const uint8_t* blurred, const uint8_t* table, uint8_t* to,
+                   int count) {
   return s_hasAvx2 ? Correct(luma, blurred, table, to, count) : 0;
 }
 
 #else
 
-int CorrectRowWide(const BYTE*, const BYTE*, const BYTE*, BYTE*, int) { return 0; }
+int CorrectRowWide(const uint8_t*, const uint8_t*, const uint8_t*, uint8_t*, int) { return 0; }
 
 #endif

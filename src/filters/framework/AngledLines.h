@@ -9,7 +9,7 @@
 
 struct AngledLineSample {
   int x, y;  // row y in memory order
-  BYTE blue, green, red;
+  uint8_t blue, green, red;
 };
 
 // What lies inside the picture; empty where the line passes it by.

@@ -113,9 +113,8 @@ PixelBlock MakeDistances(int side, int height, const Progress& progress) {
   if (!table) return table;
   float* to = reinterpret_cast<float*>(table.get());
   for (int y = 0; y < side; ++y, to += side) {
-    for (int x = 0; x < side; ++x) {
+    for (int x = 0; x < side; ++x)
       to[x] = static_cast<float>(std::sqrt(static_cast<double>(x) * x + static_cast<double>(y) * y));
-    }
     if (!progress.Report(y, height)) return {};
   }
   return table;

@@ -61,9 +61,8 @@ class TFilter : public CImageFilter {
     static_assert(Filter::kInfo.bands || !Filter::kInfo.threads || !Filter::kInfo.presetOutput,
                   "an image for the whole fits no strip");
     m_vecFormats.clear();
-    for (DIBPixelFormat format : Filter::kInfo.formats) {
+    for (DIBPixelFormat format : Filter::kInfo.formats)
       if (format != kFormatNone) m_vecFormats.push_back(format);
-    }
     m_nAlphaMode = Filter::kInfo.alphaMode;
     m_bDirectGreys = Filter::kInfo.directGreys;
   }

@@ -23,15 +23,13 @@ bool ForRows(const FilterSettings& params, const CDIB& output, const Body& body,
     first = std::clamp(params.m_nFirstRow, 0, loop.count);
     loop.count = std::clamp(params.m_nEndRow, first, loop.count) - first;
   }
-  if (params.m_pfnProgress) {
+  if (params.m_pfnProgress)
     loop.report = [&report, first](int row, int finished) { return report(first + row, finished); };
-  }
   return ParallelRows(loop, [&body, first](int row, [[maybe_unused]] int thread) {
-    if constexpr (std::is_invocable_v<Body, int, int>) {
+    if constexpr (std::is_invocable_v<Body, int, int>)
       body(first + row, thread);
-    } else {
+    else
       body(first + row);
-    }
   });
 }
 

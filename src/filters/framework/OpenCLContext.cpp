@@ -24,7 +24,9 @@ int ReleaseOpenCLContext() {
   return 1;
 }
 
-static std::vector<Device*> GetGraphicsCards(Platform* platform) {
+namespace {
+
+std::vector<Device*> GetGraphicsCards(Platform* platform) {
   uint32_t count = 0;  // stays as it is where there are none
   g_functions.clGetDeviceIDs(platform, kDeviceTypeGPU, 0, nullptr, &count);
   std::vector<Device*> devices(count);
@@ -32,6 +34,8 @@ static std::vector<Device*> GetGraphicsCards(Platform* platform) {
     devices.clear();
   return devices;
 }
+
+}  // namespace
 
 COpenCLContext::COpenCLContext(HMODULE module) : m_module(module) {
   DeltaTimer timer(u"Setup Open CL");

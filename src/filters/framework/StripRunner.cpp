@@ -115,11 +115,10 @@ bool CImageFilter::RunJobs(std::vector<FilterStripJob>& jobs, const ParamsOfStri
   ParallelRows({.count = count, .threads = count}, [&](int row, int) {
     FilterStripJob& job = row == 0 ? jobs.back() : jobs[row - 1];
     try {
-      if (row == 0) {
+      if (row == 0)
         job.m_dibResult = ProcessSource(job.m_dibSource, job.m_pParams);
-      } else if (goesOn) {
+      else if (goesOn)
         StripThreadProc(&job);
-      }
     } catch (...) {
       // Memory ran out: the job has no result.
     }

@@ -158,10 +158,14 @@ int SampleIfWide(const SampleSource<Pixel>& source, const double* x, const doubl
 
 #else
 
+namespace {
+
 template <class... Arguments>
-static int SampleIfWide(const Arguments&...) {
+int SampleIfWide(const Arguments&...) {
   return 0;
 }
+
+}  // namespace
 
 #endif
 

@@ -157,9 +157,8 @@ class ProfileRows {
 CDIBHandle CDistortionCorrection::Process(const CDIBHandle& source, const CFilterParams* filterParams) {
   const CDistortionCorrectionParams& params = Own(filterParams);
   if (params.m_nAmount == 0 && !params.m_bUseLensProfile && params.m_nBlueYellow == 0 &&
-      params.m_nRedCyan == 0 && params.m_nDefringeStrength == 0) {
+      params.m_nRedCyan == 0 && params.m_nDefringeStrength == 0)
     return CDIBFactory::GetInstance()->CopyDIB(source);
-  }
   if (params.m_nDefringeStrength > 0 && !source->IsGrey()) {
     RECT part = params.m_bUseSourceGeometry ? params.m_rcSource : source->GetRect();
     float radius = GetDefringeRadius(params.m_nDefringeRadius, params.m_fPixelScale);
@@ -171,9 +170,8 @@ CDIBHandle CDistortionCorrection::Process(const CDIBHandle& source, const CFilte
 bool CDistortionCorrection::GetBlurredEdgeMask(const CDIBHandle& source, SIZE frame, const RECT& part,
                                                float radius) {
   if (m_edges && m_edges->IsSameSize(source) && m_edgesFrame == frame && m_edgesPart == part &&
-      std::abs(m_edgesRadius - radius) < 1e-5f) {
+      std::abs(m_edgesRadius - radius) < 1e-5f)
     return true;
-  }
   CDIBHandle edges = CEdgeDetect().Run(source);
   if (edges) edges = ConvertDIBToFormat(edges, kFormatGrey8);
   if (!edges) return false;

@@ -40,11 +40,10 @@ SIZE GetRotatedSize(SIZE size, double angle) {
   if (!std::isfinite(angle)) return {};
   double a = Normalize(angle);
   if (a < 0) a += 360;
-  if (a > 90 && a < 180) {
+  if (a > 90 && a < 180)
     a = 180 - a;
-  } else if (a >= 270) {
+  else if (a >= 270)
     a = 360 - a;
-  }
   double s = std::sin(ToRadians(a)), c = std::cos(ToRadians(a));
   return {SaturateToInt(std::abs(size.cx * c + size.cy * s)),
           SaturateToInt(std::abs(size.cy * c + size.cx * s))};

@@ -33,7 +33,7 @@ void FringeReduction::ReduceRow(const SampleRun& run, Pixel* pixels) const {
   const int factor = m_multipliers.empty() ? 2 : 16;
   for (int i = 0; i < run.count; ++i) {
     if (run.isOutside[i]) continue;
-    BYTE edge = m_edges->GetRow(static_cast<int>(run.places.y[i]))[static_cast<int>(run.places.x[i])];
+    uint8_t edge = m_edges->GetRow(static_cast<int>(run.places.y[i]))[static_cast<int>(run.places.x[i])];
     if (edge != 0) ReducePixel(static_cast<float>(factor * edge), pixels[i]);
   }
 }
@@ -56,9 +56,8 @@ void FringeReduction::ReducePixel(float edge, Pixel& pixel) const {
 void FringeReduction::ReducePixel(float edge, Rgba64& pixel) const {
   auto limit = [](double value) { return std::clamp(SaturateToInt(value), 0, 65535); };
   int colors[] = {pixel.red, pixel.green, pixel.blue};
-  if (!m_multipliers.empty()) {
+  if (!m_multipliers.empty())
     for (int c = 0; c < 3; ++c) colors[c] = limit(static_cast<float>(colors[c] * m_multipliers[c]));
-  }
   float hue, saturation, lightness;
   RGBToHSL16(colors[0], colors[1], colors[2], hue, saturation, lightness);
   float share = GetShare(edge, hue);

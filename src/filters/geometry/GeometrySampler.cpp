@@ -9,13 +9,13 @@
 namespace {
 
 void SetFill(Grey8& fill, int red, int green, int blue, bool /*transparent*/) {
-  fill = {static_cast<BYTE>((red + green + blue) / 3)};
+  fill = {static_cast<uint8_t>((red + green + blue) / 3)};
 }
-void SetFill(Bgr24& fill, BYTE red, BYTE green, BYTE blue, bool /*transparent*/) {
+void SetFill(Bgr24& fill, uint8_t red, uint8_t green, uint8_t blue, bool /*transparent*/) {
   fill = {blue, green, red};
 }
-void SetFill(Bgra32& fill, BYTE red, BYTE green, BYTE blue, bool transparent) {
-  fill = {blue, green, red, static_cast<BYTE>(transparent ? 0 : 255)};
+void SetFill(Bgra32& fill, uint8_t red, uint8_t green, uint8_t blue, bool transparent) {
+  fill = {blue, green, red, static_cast<uint8_t>(transparent ? 0 : 255)};
 }
 // White becomes 65280, as in all filters that fill.
 void SetFill(Rgba64& fill, int red, int green, int blue, bool transparent) {
@@ -42,7 +42,7 @@ DoublePoint At(const SampleRun::Places& places, int i) { return {places.x[i], pl
 
 struct GeometrySampler::Typed {
   virtual ~Typed() = default;
-  virtual void Sample(const SampleRun& run, BYTE* out) const = 0;
+  virtual void Sample(const SampleRun& run, uint8_t* out) const = 0;
 };
 
 template <class Pixel>
@@ -56,13 +56,12 @@ struct GeometrySampler::Of : Typed {
     if (isBicubic && settings.blendEdges) blend = &fill;
   }
 
-  void Sample(const SampleRun& run, BYTE* bytes) const override {
+  void Sample(const SampleRun& run, uint8_t* bytes) const override {
     auto* out = reinterpret_cast<Pixel*>(bytes);
-    if (settings.sums == Rounding::Down) {
+    if (settings.sums == Rounding::Down)
       SampleAll<Rounding::Down>(run, out);
-    } else {
+    else
       SampleAll<Rounding::Nearest>(run, out);
-    }
   }
 
   template <Rounding rounding>
@@ -75,13 +74,12 @@ struct GeometrySampler::Of : Typed {
           if (i == run.count) break;
         }
       }
-      if (run.isOutside[i] && !(blend && IsInReach(run, i))) {
+      if (run.isOutside[i] && !(blend && IsInReach(run, i)))
         out[i] = fill;
-      } else if (isApart) {
+      else if (isApart)
         TakeApart({At(run.red, i), At(run.places, i), At(run.blue, i)}, out + i);
-      } else {
+      else
         Take<rounding>(At(run.places, i), out + i);
-      }
     }
   }
 
@@ -176,4 +174,4 @@ void GeometrySampler::MarkOutside(SampleRun& run, int row, bool keepEdges) const
   }
 }
 
-void GeometrySampler::Sample(const SampleRun& run, BYTE* out) const { m_typed->Sample(run, out); }
+void GeometrySampler::Sample(const SampleRun& run, uint8_t* out) const { m_typed->Sample(run, out); }

@@ -46,7 +46,7 @@ class GeometrySampler {
   void MarkOutside(SampleRun& run, int row, bool keepEdges) const;
 
   // `out` is the run's first pixel, of the source's format.
-  void Sample(const SampleRun& run, BYTE* out) const;
+  void Sample(const SampleRun& run, uint8_t* out) const;
 
   // locate(run) sets the places for the run's columns, finish(run) sees its pixels.
   template <class Locate, class Finish>

@@ -10,15 +10,17 @@
 #include "imaging/scaling/KernelResampler.h"
 #include "imaging/scaling/SeparableResampler.h"
 
+namespace {
+
 // By the depth that an image of the source's kind would take.
-static bool FitsMemory(const CDIB& source, int64_t width, int64_t height) {
+bool FitsMemory(const CDIB& source, int64_t width, int64_t height) {
   PixelFormatInfo info = GetFormatInfo(source.GetPixelFormat());
   int bytes = info.isGrey || info.hasAlpha ? std::max(info.bits / 8, 1) : 3;
   return height <= INT32_MAX / bytes / width;
 }
 
 // The pixel of the source whose place is nearest to each one of the output's, of two the even one.
-static std::vector<int> NearestPixels(int length, int sourceLength) {
+std::vector<int> NearestPixels(int length, int sourceLength) {
   std::vector<int> pixels(length);
   double step = static_cast<double>(sourceLength) / length;
   for (int i = 0; i < length; ++i)
@@ -26,7 +28,7 @@ static std::vector<int> NearestPixels(int length, int sourceLength) {
   return pixels;
 }
 
-static CDIBHandle ResampleNearestGrey(const CDIBHandle& source, const CResampleParams& params) {
+CDIBHandle ResampleNearestGrey(const CDIBHandle& source, const CResampleParams& params) {
   CDIBHandle output = NewDIB({.width = params.width, .height = params.height, .bits = 8});
   if (output.IsNull()) return output;
   auto columns = NearestPixels(params.width, source->GetWidth());
@@ -36,12 +38,14 @@ static CDIBHandle ResampleNearestGrey(const CDIBHandle& source, const CResampleP
                     return y % 10 != 0 || progress.Report(finished, params.height);
                   }};
   bool done = ParallelRows(loop, [&](int y, int) {
-    const BYTE* from = source->GetRow(rows[y]);
-    BYTE* to = output->GetRow(y);
+    const uint8_t* from = source->GetRow(rows[y]);
+    uint8_t* to = output->GetRow(y);
     for (int x = 0; x < params.width; ++x) to[x] = from[columns[x]];
   });
   return done ? output : CDIBHandle();
 }
+
+}  // namespace
 
 CDIBHandle CResample::Process(const CDIBHandle& source, const CFilterParams* filterParams) {
   const CResampleParams& params = Own(filterParams);

@@ -31,14 +31,13 @@ template <class Pixel>
 Pixel Sample(const SampleSource<Pixel>& source, const Place& at, int interpolation) {
   Pixel pixel = source.rows[static_cast<int>(at.y)][static_cast<int>(at.x)];
   if constexpr (std::is_same_v<Pixel, Bgr24>) {
-    if (interpolation == 1) {
+    if (interpolation == 1)
       IP_SampleBilinear24(source, &pixel, {at.x, at.y});
-    } else if (interpolation != 0) {
+    else if (interpolation != 0)
       IP_SampleBicubic24(source, &pixel, {at.x, at.y});
-    }
   }
   if (at.shade != 0) {
-    auto shade = [&](BYTE value) { return static_cast<BYTE>(std::clamp(value + at.shade, 0, 255)); };
+    auto shade = [&](uint8_t value) { return static_cast<uint8_t>(std::clamp(value + at.shade, 0, 255)); };
     pixel.blue = shade(pixel.blue), pixel.green = shade(pixel.green), pixel.red = shade(pixel.red);
   }
   return pixel;

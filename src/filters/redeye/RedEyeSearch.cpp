@@ -29,9 +29,8 @@ void ForEllipse(const CDIB& image, const RECT& window, const Use& use) {
   const int width = window.right - window.left, height = window.bottom - window.top;
   for (int y = window.top; y < window.bottom; ++y) {
     const Bgr24* row = PixelRow<Bgr24>(image, y);
-    for (int x = window.left; x < window.right; ++x) {
+    for (int x = window.left; x < window.right; ++x)
       if (IsInsideInscribedEllipse(x - window.left, y - window.top, width, height)) use(x, y, row[x]);
-    }
   }
 }
 

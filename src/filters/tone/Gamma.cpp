@@ -38,8 +38,8 @@ CDIBHandle CGamma::Process(const CDIBHandle& source, const CFilterParams* filter
   CDIBHandle output = params.m_bInPlace && shape.bits > 8 ? source : NewDIB(shape);
   if (!output) return {};
   bool done = ParallelRows(LoopOver(*output), [&](int y, int) {
-    const BYTE* from = source->GetRow(y);
-    BYTE* to = output->GetRow(y);
+    const uint8_t* from = source->GetRow(y);
+    uint8_t* to = output->GetRow(y);
     switch (shape.bits) {
       case 16:
         table.ApplyToRow555(reinterpret_cast<const WORD*>(from), reinterpret_cast<WORD*>(to), shape.width);

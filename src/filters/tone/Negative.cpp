@@ -11,9 +11,8 @@ namespace {
 bool IsPlainRamp(const CDIB& image) {
   const RGBQUAD* colors = image.GetPalette();
   if (image.GetPixelFormat() != kFormatGrey8 || image.GetNumColors() != 256) return false;
-  for (int i = 0; i < 256; ++i) {
+  for (int i = 0; i < 256; ++i)
     if (colors[i].rgbGreen != i) return false;
-  }
   return true;
 }
 
@@ -21,8 +20,8 @@ bool InvertColorTable(const CDIB& source, const CDIB& output, const Progress& pr
   if (!progress.Report(0, 1)) return false;
   std::transform(source.GetPalette(), source.GetPalette() + source.GetNumColors(), output.GetPalette(),
                  [](RGBQUAD color) {
-                   for (BYTE* part : {&color.rgbBlue, &color.rgbGreen, &color.rgbRed})
-                     *part = static_cast<BYTE>(255 - *part);
+                   for (uint8_t* part : {&color.rgbBlue, &color.rgbGreen, &color.rgbRed})
+                     *part = static_cast<uint8_t>(255 - *part);
                    return color;
                  });
   const auto length = static_cast<size_t>(RowBytes(source.GetWidth(), source.GetBitCount()));
@@ -30,7 +29,7 @@ bool InvertColorTable(const CDIB& source, const CDIB& output, const Progress& pr
   return progress.Report(0, 1);
 }
 
-Grey8 Invert(Grey8 pixel) { return {static_cast<BYTE>(255 - pixel.grey)}; }
+Grey8 Invert(Grey8 pixel) { return {static_cast<uint8_t>(255 - pixel.grey)}; }
 template <class Pixel>
 Pixel Invert(Pixel pixel) {
   for (auto* channel : {&pixel.red, &pixel.green, &pixel.blue})

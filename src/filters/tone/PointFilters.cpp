@@ -6,7 +6,11 @@
 #include "imaging/core/HSL.h"
 #include "imaging/core/Pixels.h"
 
-static int Mean(const Bgr24& pixel) { return (pixel.blue + pixel.green + pixel.red) / 3; }
+namespace {
+
+int Mean(const Bgr24& pixel) { return (pixel.blue + pixel.green + pixel.red) / 3; }
+
+}  // namespace
 
 bool CSolarize::Render(const CDIB& source, const CDIB& output, const CSolarizeParams& params) {
   int threshold = std::clamp(params.m_nThreshold, 0, 255);
@@ -17,9 +21,9 @@ bool CSolarize::Render(const CDIB& source, const CDIB& output, const CSolarizePa
       for (int x = 0; x < source.GetWidth(); ++x) {
         int mean = Mean(from[x]);
         bool inverts = params.m_bInvertAbove ? mean > threshold : mean < threshold;
-        auto flip = static_cast<BYTE>(inverts ? 255 : 0);
-        to[x] = {static_cast<BYTE>(from[x].blue ^ flip), static_cast<BYTE>(from[x].green ^ flip),
-                 static_cast<BYTE>(from[x].red ^ flip)};
+        auto flip = static_cast<uint8_t>(inverts ? 255 : 0);
+        to[x] = {static_cast<uint8_t>(from[x].blue ^ flip), static_cast<uint8_t>(from[x].green ^ flip),
+                 static_cast<uint8_t>(from[x].red ^ flip)};
       }
     });
   });
@@ -28,9 +32,9 @@ bool CSolarize::Render(const CDIB& source, const CDIB& output, const CSolarizePa
 bool CThreshold::Render(const CDIB& source, const CDIB& output, const CThresholdParams& params) {
   auto write = [&]<class Pixel>(int y, const auto& level) {
     const Pixel* from = PixelRow<Pixel>(source, y);
-    BYTE* to = output.GetRow(y);
+    uint8_t* to = output.GetRow(y);
     for (int x = 0; x < source.GetWidth(); ++x, to += sizeof(Pixel))
-      std::fill_n(to, sizeof(Pixel), static_cast<BYTE>(level(from[x]) > params.m_nThreshold ? 255 : 0));
+      std::fill_n(to, sizeof(Pixel), static_cast<uint8_t>(level(from[x]) > params.m_nThreshold ? 255 : 0));
   };
   Progress progress = params;
   auto report = [&](int y, int finished) {

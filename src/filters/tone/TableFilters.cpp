@@ -60,11 +60,10 @@ bool CCurves::Render(const CDIB& source, const CDIB& output, const CCurvesParams
     auto body = [&, map = ColorMap<Pixel>(red, green, blue)](int y) {
       const Pixel* from = PixelRow<Pixel>(source, y);
       Pixel* to = PixelRow<Pixel>(output, y);
-      if (params.m_bClipWarning) {
+      if (params.m_bClipWarning)
         MapRow(from, to, source.GetWidth(), [=](Pixel pixel) { return MarkClipped(pixel, map(pixel)); });
-      } else {
+      else
         MapRow(from, to, source.GetWidth(), map);
-      }
     };
     return ForRows(params, output, body,
                    [&](int y, int) { return y % 20 != 0 || progress.Report(y, output.GetHeight()); });

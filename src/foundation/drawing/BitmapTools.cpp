@@ -57,7 +57,7 @@ HGLOBAL BitmapToPackedDIB(HBITMAP bitmap, HPALETTE palette) {
   if (auto* info = static_cast<BITMAPINFO*>(GlobalLock(block))) {
     info->bmiHeader = header;
     int rows = GetDIBits(screen, bitmap, 0, static_cast<UINT>(description.bmHeight),
-                         reinterpret_cast<BYTE*>(info) + pixelsAt, info, DIB_RGB_COLORS);
+                         reinterpret_cast<uint8_t*>(info) + pixelsAt, info, DIB_RGB_COLORS);
     GlobalUnlock(block);
     if (!rows) block = GlobalFree(block);
   }
@@ -97,8 +97,8 @@ int PremultiplyDIBSectionAlpha(HBITMAP bitmap, BOOL colorKey) {
       pixel.rgbReserved = isKey ? 0 : 255;
       continue;
     }
-    for (BYTE* channel : {&pixel.rgbBlue, &pixel.rgbGreen, &pixel.rgbRed})
-      *channel = static_cast<BYTE>(*channel * pixel.rgbReserved / 255);
+    for (uint8_t* channel : {&pixel.rgbBlue, &pixel.rgbGreen, &pixel.rgbRed})
+      *channel = static_cast<uint8_t>(*channel * pixel.rgbReserved / 255);
   }
   return 1;
 }
@@ -108,7 +108,7 @@ int DIBSectionHasAlpha(HBITMAP bitmap) {
   return pixels && std::ranges::any_of(*pixels, [](RGBQUAD pixel) { return pixel.rgbReserved != 0; });
 }
 
-int SetDIBSectionAlpha(HBITMAP bitmap, BYTE alpha) {
+int SetDIBSectionAlpha(HBITMAP bitmap, uint8_t alpha) {
   auto pixels = PixelsOf32BitSection(bitmap);
   if (!pixels) return 0;
   for (RGBQUAD& pixel : *pixels) pixel.rgbReserved = alpha;

@@ -19,4 +19,4 @@ int GetScreenBitDepth();
 int PremultiplyDIBSectionAlpha(HBITMAP bitmap, BOOL colorKey);
 // Whether a pixel has any alpha.
 int DIBSectionHasAlpha(HBITMAP bitmap);
-int SetDIBSectionAlpha(HBITMAP bitmap, BYTE alpha);
+int SetDIBSectionAlpha(HBITMAP bitmap, uint8_t alpha);

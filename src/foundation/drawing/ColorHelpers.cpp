@@ -2,9 +2,11 @@
 
 #include <algorithm>
 
-static bool IsCoreHeader(const BITMAPINFOHEADER* header) {
-  return header->biSize == sizeof(BITMAPCOREHEADER);
-}
+namespace {
+
+bool IsCoreHeader(const BITMAPINFOHEADER* header) { return header->biSize == sizeof(BITMAPCOREHEADER); }
+
+}  // namespace
 
 int GetDIBColorCount(const BITMAPINFOHEADER* header) {
   bool core = IsCoreHeader(header);

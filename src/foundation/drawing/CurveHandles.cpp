@@ -7,10 +7,14 @@
 #include "platform/gdi/DeviceContexts.h"
 #include "platform/gdi/Shapes.h"
 
-static bool IsWithin(const RECT& rect, POINT point, int margin) {
+namespace {
+
+bool IsWithin(const RECT& rect, POINT point, int margin) {
   return point.x >= rect.left - margin && point.x <= rect.right + margin && point.y >= rect.top - margin &&
          point.y <= rect.bottom + margin;
 }
+
+}  // namespace
 
 bool CurveHandle::Contains(POINT point) const { return IsWithin(GetRect(), point, 0); }
 

@@ -7,15 +7,18 @@
 
 #include "foundation/drawing/CurveHandles.h"
 
-static constexpr size_t kMaxPoints = 256;
+namespace {
+
+constexpr size_t kMaxPoints = 256;
+
+}  // namespace
 
 void CSplineCurve::AddPoint(double x, double y) {
   // Two points at one x would make a segment without width.
-  if (!m_points.empty() && m_points.back().x == x) {
+  if (!m_points.empty() && m_points.back().x == x)
     m_points.back().y = y;
-  } else if (m_points.size() < kMaxPoints) {
+  else if (m_points.size() < kMaxPoints)
     m_points.push_back({x, y});
-  }
 }
 
 void CSplineCurve::SetPoints(const POINT* points, int count) {
@@ -60,9 +63,8 @@ void CSplineCurve::ComputeCoefficients() {
 int CSplineCurve::FindSegment(double x) const {
   auto& p = m_points;
   if (p.size() >= 2 && x == p[0].x) return 0;
-  for (int i = GetPointCount() - 2; i >= 0; --i) {
+  for (int i = GetPointCount() - 2; i >= 0; --i)
     if ((p[i].x <= x && x < p[i + 1].x) || x == p[i + 1].x) return i;
-  }
   return -1;
 }
 

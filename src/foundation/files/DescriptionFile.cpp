@@ -181,11 +181,10 @@ void DescriptionFile::Load() {
   for (std::string_view raw : SplitLines(*text)) {
     auto line = ParseLine(raw);
     std::string_view description = line ? line->rest.substr(line->rest.starts_with(' ')) : "";
-    if (description.empty() || line->name.empty()) {
+    if (description.empty() || line->name.empty())
       m_otherLines.append(raw).append("\r\n");
-    } else {
+    else
       m_entries.Add(new Pair{line->name, std::string(description)});
-    }
   }
   m_entries.Sort();
 }

@@ -42,10 +42,14 @@ BOOL CreateFolderPathA(const char* path) {
   return CreateFolderPath(wide.c_str());
 }
 
-static BOOL ToldUnless(BOOL isQuiet, BOOL isMade) {
+namespace {
+
+BOOL ToldUnless(BOOL isQuiet, BOOL isMade) {
   if (!isMade && !isQuiet) ShowLastErrorBox(nullptr, u"New Folder Failed");
   return isMade;
 }
+
+}  // namespace
 
 BOOL CreateFolderWithMessage(const char16_t* path, BOOL isQuiet) {
   return ToldUnless(isQuiet, CreateFolderPath(path));

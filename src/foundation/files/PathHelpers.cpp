@@ -24,7 +24,7 @@ std::vector<size_t> Backslashes(std::string_view path) {
   std::vector<size_t> found;
   for (size_t i = 0; i < path.size(); ++i) {
     if (path[i] == '\\') found.push_back(i);
-    if (IsDBCSLeadByte(static_cast<BYTE>(path[i]))) ++i;
+    if (IsDBCSLeadByte(static_cast<uint8_t>(path[i]))) ++i;
   }
   return found;
 }
@@ -164,7 +164,7 @@ int AdjustTrailingBackslashA(char* path, BOOL add) {
   constexpr int kTrailByte = 2;
   std::string_view text = path;
   if (text.empty()) return add;
-  auto last = static_cast<BYTE>(text.back());
+  auto last = static_cast<uint8_t>(text.back());
   auto backslashes = Backslashes(text);
   bool separator = last == '/' || (!backslashes.empty() && backslashes.back() == text.size() - 1);
   if (add) {

@@ -6,7 +6,11 @@
 #include "platform/files/Paths.h"
 #include "platform/files/Volumes.h"
 
-static std::u16string RootOf(int drive) { return {static_cast<char16_t>('A' + drive), u':', u'\\'}; }
+namespace {
+
+std::u16string RootOf(int drive) { return {static_cast<char16_t>('A' + drive), u':', u'\\'}; }
+
+}  // namespace
 
 BOOL GetVolumeLabelOf(const char16_t* root, char16_t* label) {
   return GetVolumeInformationW(root, label, 12, nullptr, nullptr, nullptr, nullptr, 0);

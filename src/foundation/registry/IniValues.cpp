@@ -64,7 +64,7 @@ LOGFONTW ReadIniFont(const char16_t* section, const char16_t* key, const LOGFONT
   LOGFONTW font = missing;
   if (!rest.empty()) font.lfHeight = _wtoi(NextToken(rest, u':').c_str());
   if (!rest.empty()) font.lfWeight = _wtoi(NextToken(rest, u':').c_str());
-  if (!rest.empty()) font.lfItalic = static_cast<BYTE>(_wtoi(NextToken(rest, u':').c_str()));
+  if (!rest.empty()) font.lfItalic = static_cast<uint8_t>(_wtoi(NextToken(rest, u':').c_str()));
   if (!rest.empty()) font.lfFaceName[rest.copy(font.lfFaceName, LF_FACESIZE - 1)] = 0;
   return font;
 }
@@ -81,11 +81,9 @@ BOOL ReadIniSection(const char16_t* section, Table<char16_t>& lines, const char1
   std::u16string block(32768, 0);
   DWORD size;
   // A section that was cut would lose its end when it is written back.
-  while ((size = GetPrivateProfileSectionW(section, block.data(), block.size(), file)) == block.size() - 2) {
+  while ((size = GetPrivateProfileSectionW(section, block.data(), block.size(), file)) == block.size() - 2)
     block.resize(block.size() * 2);
-  }
-  for (const char16_t* line = block.data(); *line; line += std::char_traits<char16_t>::length(line) + 1) {
+  for (const char16_t* line = block.data(); *line; line += std::char_traits<char16_t>::length(line) + 1)
     lines.Add(DuplicateStringW(line));
-  }
   return size > 0;
 }

@@ -56,21 +56,19 @@ void AddNames(Table<char16_t>& table, HKEY first, HKEY second, List list) {
 }  // namespace
 
 CRegistryKey::CRegistryKey(HKEY root, const char16_t* path) {
-  if (Create(m_writeKey, root, path) == ERROR_SUCCESS) {
+  if (Create(m_writeKey, root, path) == ERROR_SUCCESS)
     m_readKey = m_writeKey;
-  } else {
+  else
     Open(m_readKey, root, path);
-  }
 }
 
 CRegistryKey::CRegistryKey(const CRegistryKey& parent, const char16_t* subKey) {
   auto derive = [subKey](const Key& parentRead, const Key& parentWrite, Key& read, Key& write) {
     if (parentWrite) Create(write, parentWrite.get(), subKey);
-    if (write && parentWrite == parentRead) {
+    if (write && parentWrite == parentRead)
       read = write;
-    } else if (parentRead) {
+    else if (parentRead)
       Open(read, parentRead.get(), subKey);
-    }
   };
   derive(parent.m_readKey, parent.m_writeKey, m_readKey, m_writeKey);
   derive(parent.m_fallbackReadKey, parent.m_fallbackWriteKey, m_fallbackReadKey, m_fallbackWriteKey);
@@ -102,7 +100,7 @@ LSTATUS CRegistryKey::Create(Key& key, HKEY root, const char16_t* subKey) {
 
 LSTATUS CRegistryKey::QueryValueEx(const char16_t* name, DWORD* type, void* data, DWORD* size) const {
   return ReadFrom(m_readKey.get(), m_fallbackReadKey.get(), size, [&](HKEY key) {
-    return RegQueryValueExW(key, name, nullptr, type, static_cast<BYTE*>(data), size);
+    return RegQueryValueExW(key, name, nullptr, type, static_cast<uint8_t*>(data), size);
   });
 }
 
@@ -113,7 +111,7 @@ LSTATUS CRegistryKey::QueryValue(const char16_t* name, void* data, DWORD* size) 
 LSTATUS CRegistryKey::QueryValueExA(const char16_t* name, DWORD* type, void* data, DWORD* size) const {
   std::string ansiName = AnsiName(name);
   return ReadFrom(m_readKey.get(), m_fallbackReadKey.get(), size, [&](HKEY key) {
-    return RegQueryValueExA(key, ansiName.c_str(), nullptr, type, static_cast<BYTE*>(data), size);
+    return RegQueryValueExA(key, ansiName.c_str(), nullptr, type, static_cast<uint8_t*>(data), size);
   });
 }
 
@@ -121,7 +119,7 @@ LSTATUS CRegistryKey::QueryValueA(const char16_t* name, void* data, DWORD* size)
   return QueryValueExA(name, nullptr, data, size);
 }
 
-LSTATUS CRegistryKey::QueryAll(const char16_t* name, std::vector<BYTE>& data) const {
+LSTATUS CRegistryKey::QueryAll(const char16_t* name, std::vector<uint8_t>& data) const {
   return ReadFrom(m_readKey.get(), m_fallbackReadKey.get(), nullptr, [&](HKEY key) {
     DWORD size = 0;
     LSTATUS result = RegQueryValueExW(key, name, nullptr, nullptr, nullptr, &size);
@@ -133,23 +131,23 @@ LSTATUS CRegistryKey::QueryAll(const char16_t* name, std::vector<BYTE>& data) co
   });
 }
 
-std::unique_ptr<BYTE[]> CRegistryKey::QueryValueAlloc(const char16_t* name, DWORD* size) const {
-  std::vector<BYTE> data;
+std::unique_ptr<uint8_t[]> CRegistryKey::QueryValueAlloc(const char16_t* name, DWORD* size) const {
+  std::vector<uint8_t> data;
   LSTATUS result = QueryAll(name, data);
   if (size) *size = static_cast<DWORD>(data.size());
   if (result != ERROR_SUCCESS) return nullptr;
-  auto copy = std::make_unique<BYTE[]>(data.size());
+  auto copy = std::make_unique<uint8_t[]>(data.size());
   std::copy(data.begin(), data.end(), copy.get());
   return copy;
 }
 
 std::unique_ptr<char16_t[]> CRegistryKey::QueryStringAlloc(const char16_t* name, DWORD* size) const {
-  std::vector<BYTE> data;
+  std::vector<uint8_t> data;
   LSTATUS result = QueryAll(name, data);
   if (size) *size = static_cast<DWORD>(data.size());
   if (result != ERROR_SUCCESS) return nullptr;
   auto text = std::make_unique<char16_t[]>(data.size() / sizeof(char16_t) + 2);
-  std::copy(data.begin(), data.end(), reinterpret_cast<BYTE*>(text.get()));
+  std::copy(data.begin(), data.end(), reinterpret_cast<uint8_t*>(text.get()));
   return text;
 }
 
@@ -170,7 +168,7 @@ uint64_t CRegistryKey::QueryQWORD(const char16_t* name, uint64_t missing) const 
 LSTATUS CRegistryKey::QueryMultiStringA(const char16_t* name, Table<char>& texts) const {
   texts.DeleteAll();
   texts.m_bOwnsItems = TRUE;
-  std::vector<BYTE> data;
+  std::vector<uint8_t> data;
   LSTATUS result = QueryAll(name, data);
   std::string_view rest(reinterpret_cast<const char*>(data.data()), data.size());
   while (!rest.empty() && rest[0]) {
@@ -184,7 +182,7 @@ LSTATUS CRegistryKey::QueryMultiStringA(const char16_t* name, Table<char>& texts
 LSTATUS CRegistryKey::QueryMultiStringW(const char16_t* name, Table<char16_t>& texts) const {
   texts.DeleteAll();
   texts.m_bOwnsItems = TRUE;
-  std::vector<BYTE> data;
+  std::vector<uint8_t> data;
   LSTATUS result = QueryAll(name, data);
   if (data.size() % sizeof(char16_t)) return -1;
   std::u16string_view rest(reinterpret_cast<const char16_t*>(data.data()), data.size() / sizeof(char16_t));
@@ -208,10 +206,10 @@ LSTATUS CRegistryKey::EnumValueNames(Table<char16_t>& names) const {
 }
 
 LSTATUS CRegistryKey::LoadComboHistory(HWND combo, const char16_t* name) const {
-  std::vector<BYTE> data;
+  std::vector<uint8_t> data;
   LSTATUS result = QueryAll(name, data);
   std::u16string list(data.size() / sizeof(char16_t), u'\0');
-  std::copy_n(data.begin(), list.size() * sizeof(char16_t), reinterpret_cast<BYTE*>(list.data()));
+  std::copy_n(data.begin(), list.size() * sizeof(char16_t), reinterpret_cast<uint8_t*>(list.data()));
   list += u'\0';  // others may have left it out
   for (const char16_t* text = list.c_str(); *text; text += std::char_traits<char16_t>::length(text) + 1)
     SendMessageW(combo, CB_ADDSTRING, 0, reinterpret_cast<LPARAM>(text));
@@ -229,14 +227,14 @@ LSTATUS CRegistryKey::WriteOnce(const char16_t* name, Write write) {
 
 LSTATUS CRegistryKey::SetValue(const char16_t* name, const void* data, DWORD size, DWORD type) {
   return WriteOnce(name, [&](HKEY key) {
-    return RegSetValueExW(key, name, 0, type, static_cast<const BYTE*>(data), size);
+    return RegSetValueExW(key, name, 0, type, static_cast<const uint8_t*>(data), size);
   });
 }
 
 LSTATUS CRegistryKey::SetValueA(const char16_t* name, const void* data, DWORD size, DWORD type) {
   std::string ansiName = AnsiName(name);
   return WriteOnce(name, [&](HKEY key) {
-    return RegSetValueExA(key, ansiName.c_str(), 0, type, static_cast<const BYTE*>(data), size);
+    return RegSetValueExA(key, ansiName.c_str(), 0, type, static_cast<const uint8_t*>(data), size);
   });
 }
 

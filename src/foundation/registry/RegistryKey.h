@@ -45,7 +45,7 @@ class CRegistryKey {
 
   // Null when there is no such value. The size is that of the stored bytes; a text is terminated even when
   // they aren't.
-  std::unique_ptr<BYTE[]> QueryValueAlloc(const char16_t* name, DWORD* size = nullptr) const;
+  std::unique_ptr<uint8_t[]> QueryValueAlloc(const char16_t* name, DWORD* size = nullptr) const;
   std::unique_ptr<char16_t[]> QueryStringAlloc(const char16_t* name, DWORD* size = nullptr) const;
 
   // A shorter value is filled up with zeros; a longer one counts as missing.
@@ -84,7 +84,7 @@ class CRegistryKey {
 
   static LSTATUS Open(Key& key, HKEY root, const char16_t* subKey);
   static LSTATUS Create(Key& key, HKEY root, const char16_t* subKey);
-  LSTATUS QueryAll(const char16_t* name, std::vector<BYTE>& data) const;
+  LSTATUS QueryAll(const char16_t* name, std::vector<uint8_t>& data) const;
   template <class Number>
   Number QueryNumber(const char16_t* name, Number missing) const;
   template <class Write>

@@ -29,7 +29,7 @@ using OpenKey = std::unique_ptr<KeyHandle, KeyCloser>;
 struct Value {
   std::u16string name;
   DWORD type = 0;
-  std::vector<BYTE> data;
+  std::vector<uint8_t> data;
 };
 struct Branch {
   std::u16string name;
@@ -50,9 +50,8 @@ LSTATUS ReadValue(HKEY key, Value& value) {
 LSTATUS ReadBranch(HKEY key, Branch& branch) {
   std::vector<std::u16string> names;
   LSTATUS result = ListValueNames(key, names);
-  for (size_t i = 0; i < names.size() && result == ERROR_SUCCESS; ++i) {
+  for (size_t i = 0; i < names.size() && result == ERROR_SUCCESS; ++i)
     result = ReadValue(key, branch.values.emplace_back(Value{names[i]}));
-  }
   names.clear();
   if (result == ERROR_SUCCESS) result = ListSubKeys(key, names);
   for (size_t i = 0; i < names.size() && result == ERROR_SUCCESS; ++i) {
@@ -74,9 +73,8 @@ LSTATUS WriteBranch(const Branch& branch, HKEY root, const char16_t* path) {
     result = RegSetValueExW(created, name.c_str(), 0, type, data.data(), static_cast<DWORD>(data.size()));
     if (result != ERROR_SUCCESS) return result;
   }
-  for (auto& subKey : branch.subKeys) {
+  for (auto& subKey : branch.subKeys)
     if ((result = WriteBranch(subKey, created, subKey.name.c_str())) != ERROR_SUCCESS) return result;
-  }
   return ERROR_SUCCESS;
 }
 
@@ -108,9 +106,8 @@ LSTATUS DeleteRegistryKeyTree(HKEY root, const char16_t* path) {
 
   std::vector<std::u16string> names;
   result = ListSubKeys(opened, names);
-  for (size_t i = 0; i < names.size() && result == ERROR_SUCCESS; ++i) {
+  for (size_t i = 0; i < names.size() && result == ERROR_SUCCESS; ++i)
     result = DeleteRegistryKeyTree(opened, names[i].c_str());
-  }
   return result == ERROR_SUCCESS ? RegDeleteKeyW(root, path) : result;
 }
 

@@ -23,7 +23,7 @@ IMalloc* ShellAllocator() {
 }
 
 const ITEMIDLIST* Behind(const ITEMIDLIST* item) {
-  return reinterpret_cast<const ITEMIDLIST*>(reinterpret_cast<const BYTE*>(item) + item->mkid.cb);
+  return reinterpret_cast<const ITEMIDLIST*>(reinterpret_cast<const uint8_t*>(item) + item->mkid.cb);
 }
 
 // The bytes of the items without the closing zero.
@@ -32,11 +32,11 @@ size_t ItemBytes(const ITEMIDLIST* list) { return list ? GetIDListSize(list) - s
 // A new list of the two parts and a closing zero.
 ITEMIDLIST* MakeList(const ITEMIDLIST* first, size_t firstSize, const ITEMIDLIST* second = nullptr,
                      size_t secondSize = 0) {
-  auto* bytes = static_cast<BYTE*>(ShellAllocator()->Alloc(firstSize + secondSize + sizeof(WORD)));
+  auto* bytes = static_cast<uint8_t*>(ShellAllocator()->Alloc(firstSize + secondSize + sizeof(WORD)));
   if (!bytes) return nullptr;
-  BYTE* end = std::copy_n(reinterpret_cast<const BYTE*>(first), firstSize, bytes);
-  end = std::copy_n(reinterpret_cast<const BYTE*>(second), secondSize, end);
-  std::fill_n(end, sizeof(WORD), BYTE{0});
+  uint8_t* end = std::copy_n(reinterpret_cast<const uint8_t*>(first), firstSize, bytes);
+  end = std::copy_n(reinterpret_cast<const uint8_t*>(second), secondSize, end);
+  std::fill_n(end, sizeof(WORD), uint8_t{0});
   return reinterpret_cast<ITEMIDLIST*>(bytes);
 }
 
@@ -88,14 +88,14 @@ ITEMIDLIST* SplitIDListParent(const ITEMIDLIST* list, ITEMIDLIST** last) {
   const ITEMIDLIST* item = list;
   while (const ITEMIDLIST* next = NextIDListItem(item)) item = next;
   if (last) *last = CopyFirstIDListItem(item);
-  return MakeList(list, reinterpret_cast<const BYTE*>(item) - reinterpret_cast<const BYTE*>(list));
+  return MakeList(list, reinterpret_cast<const uint8_t*>(item) - reinterpret_cast<const uint8_t*>(list));
 }
 
 const ITEMIDLIST* SkipCommonIDListPrefix(const ITEMIDLIST* list, const ITEMIDLIST* prefix) {
   if (!list || !prefix) return list;
   auto isSame = [](const SHITEMID& a, const SHITEMID& b) {
-    auto* bytes = reinterpret_cast<const BYTE*>(&a);
-    return a.cb == b.cb && std::equal(bytes, bytes + a.cb, reinterpret_cast<const BYTE*>(&b));
+    auto* bytes = reinterpret_cast<const uint8_t*>(&a);
+    return a.cb == b.cb && std::equal(bytes, bytes + a.cb, reinterpret_cast<const uint8_t*>(&b));
   };
   while (list->mkid.cb && isSame(list->mkid, prefix->mkid)) {
     list = Behind(list);

@@ -4,7 +4,11 @@
 #include "platform/system/Time.h"
 #include "platform/text/Format.h"
 
-static DWORD s_start;
+namespace {
+
+DWORD s_start;
+
+}  // namespace
 
 void StartTickStopwatch() { s_start = GetTickCount(); }
 

@@ -39,9 +39,8 @@ CThreadTable::~CThreadTable() { m_running = false; }
 void CThreadTable::Open(uint32_t bucketCount) {
   std::vector<RecordList> buckets(bucketCount);
   RecordList self = RecordOfCurrentThread();
-  if (!m_opened.exchange(true)) {
+  if (!m_opened.exchange(true))
     for (ThreadSemaphore* lock : {&m_countLock, &m_writerLock, &m_libraryLock, &m_tableLock}) lock->Release();
-  }
   std::lock_guard lock(m_tableLock);
   Clear();
   {
@@ -83,16 +82,17 @@ CThreadTable::Lock CThreadTable::LockRecords() {
   return lock;
 }
 
+namespace {
+
 // Identifiers are multiples of four; the factor spreads them over any number of buckets.
-static size_t BucketOf(DWORD threadId, size_t bucketCount) {
-  return (threadId >> 3) * 0x9E3779B1u % bucketCount;
-}
+size_t BucketOf(DWORD threadId, size_t bucketCount) { return (threadId >> 3) * 0x9E3779B1u % bucketCount; }
+
+}  // namespace
 
 std::shared_ptr<ThreadRecord> CThreadTable::Find(DWORD threadId) const {
   if (m_buckets.empty()) return nullptr;
-  for (auto& record : m_buckets[BucketOf(threadId, m_buckets.size())]) {
+  for (auto& record : m_buckets[BucketOf(threadId, m_buckets.size())])
     if (record->m_dwThreadId == threadId) return record;
-  }
   return nullptr;
 }
 

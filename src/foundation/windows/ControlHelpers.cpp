@@ -12,10 +12,14 @@
 #include "platform/window/Messages.h"
 #include "platform/window/Repaint.h"
 
-static int Ask(HWND control, UINT message, int wParam = 0, void* lParam = nullptr) {
+namespace {
+
+int Ask(HWND control, UINT message, int wParam = 0, void* lParam = nullptr) {
   return static_cast<int>(
       SendMessageW(control, message, static_cast<WPARAM>(wParam), reinterpret_cast<LPARAM>(lParam)));
 }
+
+}  // namespace
 
 void AddListViewExtendedStyle(HWND list, DWORD bits) {
   SendMessageW(list, LVM_SETEXTENDEDLISTVIEWSTYLE, bits, bits);
@@ -57,10 +61,14 @@ LPARAM GetTreeItemData(HWND tree, HTREEITEM item) {
   return Ask(tree, TVM_GETITEMW, 0, &asked) ? asked.lParam : 0;
 }
 
-static HTREEITEM GetTreeItem(HWND tree, WPARAM relation, HTREEITEM item) {
+namespace {
+
+HTREEITEM GetTreeItem(HWND tree, WPARAM relation, HTREEITEM item) {
   return reinterpret_cast<HTREEITEM>(
       SendMessageW(tree, TVM_GETNEXTITEM, relation, reinterpret_cast<LPARAM>(item)));
 }
+
+}  // namespace
 
 HTREEITEM GetNextTreeItemPreorder(HWND tree, HTREEITEM item) {
   if (HTREEITEM child = GetTreeItem(tree, TVGN_CHILD, item)) return child;

@@ -33,7 +33,7 @@ struct Layout {
 
 class LayoutReader {
  public:
-  explicit LayoutReader(std::span<const BYTE> bytes) : m_reader(bytes) {}
+  explicit LayoutReader(std::span<const uint8_t> bytes) : m_reader(bytes) {}
 
   Layout Read() {
     Layout layout{};
@@ -75,11 +75,10 @@ class LayoutReader {
   // Nothing, a number behind 0xFFFF, or a text.
   void SkipName() {
     WORD first = Next();
-    if (first == 0xFFFF) {
+    if (first == 0xFFFF)
       Next();
-    } else if (first != 0) {
+    else if (first != 0)
       SkipText();
-    }
   }
   void SkipItem(bool extended) {
     m_at = AlignItem(m_at) + (extended ? 24 : 18);
@@ -95,7 +94,7 @@ class LayoutReader {
 };
 
 Layout ReadLayout(const void* dialog, size_t size) {
-  return LayoutReader({static_cast<const BYTE*>(dialog), size}).Read();
+  return LayoutReader({static_cast<const uint8_t*>(dialog), size}).Read();
 }
 
 // A caller's template comes without its size.
@@ -103,7 +102,7 @@ Layout ReadLayout(const DLGTEMPLATE* dialog) { return ReadLayout(dialog, PTRDIFF
 
 template <class T>
 void Put(HGLOBAL block, size_t at, T value) {
-  std::memcpy(static_cast<BYTE*>(block) + at, &value, sizeof(T));
+  std::memcpy(static_cast<uint8_t*>(block) + at, &value, sizeof(T));
 }
 
 }  // namespace
@@ -151,7 +150,7 @@ bool CDlgTemplateBlock::HasFontInfo() const {
 int CDlgTemplateBlock::ReadFont(std::u16string& face, WORD& pointSize) const {
   if (!HasFontInfo()) return 0;
   Layout layout = ReadLayout(m_hBlock, m_nSize);
-  auto* bytes = static_cast<const BYTE*>(m_hBlock);
+  auto* bytes = static_cast<const uint8_t*>(m_hBlock);
   std::memcpy(&pointSize, bytes + layout.font, 2);
   size_t text = layout.font + layout.attributes;
   face.resize((layout.fontEnd - text) / 2 - 1);
@@ -173,7 +172,7 @@ int CDlgTemplateBlock::ReplaceFont(const char16_t* face, WORD pointSize) {
     if (!larger) return 0;
     m_hBlock = larger;
   }
-  auto* bytes = static_cast<BYTE*>(m_hBlock);
+  auto* bytes = static_cast<uint8_t*>(m_hBlock);
   if (layout.items) {
     std::memmove(bytes + newItems, bytes + oldItems, itemBytes);
     std::memset(bytes + fontEnd, 0, newItems - fontEnd);
@@ -194,7 +193,7 @@ void CDlgTemplateBlock::GetDialogUnitSize(SIZE* size) const {
   *size = {};
   if (!m_hBlock) return;
   int16_t extent[2];
-  std::memcpy(extent, static_cast<const BYTE*>(m_hBlock) + ReadLayout(m_hBlock, m_nSize).extent,
+  std::memcpy(extent, static_cast<const uint8_t*>(m_hBlock) + ReadLayout(m_hBlock, m_nSize).extent,
               sizeof(extent));
   *size = {extent[0], extent[1]};
 }
@@ -247,5 +246,5 @@ void DialogUnitsToPixels(const char16_t* face, int pointSize, int width, int hei
 DWORD MeasureDialogTemplate(const DLGTEMPLATE* dialog) { return static_cast<DWORD>(ReadLayout(dialog).end); }
 
 const WORD* GetDialogFontField(const DLGTEMPLATE* dialog) {
-  return reinterpret_cast<const WORD*>(reinterpret_cast<const BYTE*>(dialog) + ReadLayout(dialog).font);
+  return reinterpret_cast<const WORD*>(reinterpret_cast<const uint8_t*>(dialog) + ReadLayout(dialog).font);
 }

@@ -8,9 +8,11 @@
 #include "platform/controls/ListView.h"
 #include "platform/window/Messages.h"
 
-static std::u16string PathOf(const char16_t* subKey) {
-  return std::u16string(u"Software\\QEL Systems\\") + subKey;
-}
+namespace {
+
+std::u16string PathOf(const char16_t* subKey) { return std::u16string(u"Software\\QEL Systems\\") + subKey; }
+
+}  // namespace
 
 int SaveListColumnWidths(const char16_t* subKey, const char16_t* name, HWND list, int columns) {
   std::vector<WORD> widths;

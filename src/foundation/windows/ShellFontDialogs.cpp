@@ -6,16 +6,19 @@
 #include "platform/GlobalMemory.h"
 #include "platform/window/SystemSettings.h"
 
-static void UseShellFont(CDlgTemplateBlock& dialog) {
+namespace {
+
+void UseShellFont(CDlgTemplateBlock& dialog) {
   constexpr WORD kUsualSize = 8;
   std::u16string face;
   WORD size = 0;
-  if (!dialog.ReadFont(face, size)) {
+  if (!dialog.ReadFont(face, size))
     dialog.UseSystemFont(0);
-  } else if (GetSystemMetrics(SM_DBCSENABLED) && face == u"MS Shell Dlg") {
+  else if (GetSystemMetrics(SM_DBCSENABLED) && face == u"MS Shell Dlg")
     dialog.UseSystemFont(size == kUsualSize ? 0 : size);
-  }
 }
+
+}  // namespace
 
 HGLOBAL LoadDialogTemplateWithShellFont(HMODULE module, const char16_t* name) {
   CDlgTemplateBlock dialog;

@@ -48,12 +48,16 @@ void CCommandXMLParser::SetRoot(CXMLNode* root) {
   CXMLParser::SetRoot(root);
 }
 
-static bool SetParameter(CCommandXMLParser& document, const char16_t* id, const char16_t* type,
-                         const char16_t* text) {
+namespace {
+
+bool SetParameter(CCommandXMLParser& document, const char16_t* id, const char16_t* type,
+                  const char16_t* text) {
   CXMLNode* parameter = document.FindParameter(id, type, true);
   if (parameter) parameter->SetText(text);
   return parameter;
 }
+
+}  // namespace
 
 bool CCommandXMLParser::SetInt(const char16_t* id, int value) {
   return SetParameter(*this, id, u"int", XmlNumber(value));
@@ -71,12 +75,16 @@ bool CCommandXMLParser::SetString(const char16_t* id, const char16_t* text) {
   return SetParameter(*this, id, u"string", text);
 }
 
+namespace {
+
 template <class T>
-static bool GetNumber(CCommandXMLParser& document, const char16_t* id, const char16_t* type, T& value) {
+bool GetNumber(CCommandXMLParser& document, const char16_t* id, const char16_t* type, T& value) {
   const CXMLNode* parameter = document.FindParameter(id, type, false);
   if (parameter) value = parameter->m_pszText ? XmlReadNumber<T>(parameter->m_pszText) : 0;
   return parameter;
 }
+
+}  // namespace
 
 bool CCommandXMLParser::GetInt(const char16_t* id, int& value) { return GetNumber(*this, id, u"int", value); }
 bool CCommandXMLParser::GetDWord(const char16_t* id, DWORD& value) {
@@ -104,10 +112,12 @@ char16_t* CCommandXMLParser::GetStringDup(const char16_t* id) {
   return parameter && parameter->m_pszText ? DuplicateStringW(parameter->m_pszText) : nullptr;
 }
 
+namespace {
+
 // An array is its count and its values, each with a space after it.
 template <class T>
-static bool SetArray(CCommandXMLParser& document, const char16_t* id, const char16_t* type, const T* values,
-                     int count) {
+bool SetArray(CCommandXMLParser& document, const char16_t* id, const char16_t* type, const T* values,
+              int count) {
   constexpr const char16_t* kFormat = std::is_floating_point_v<T> ? u"%g " : u"%d ";
   std::u16string text(count * size_t{30} + 10, 0);
   char16_t* position = text.data();
@@ -115,6 +125,8 @@ static bool SetArray(CCommandXMLParser& document, const char16_t* id, const char
   for (int i = 0; i < count; ++i) position += FormatAtPointer(&position, kFormat, values[i]);
   return SetParameter(document, id, type, text.c_str());
 }
+
+}  // namespace
 
 bool CCommandXMLParser::SetFloatArray(const char16_t* id, const double* values, int count) {
   return SetArray(*this, id, u"float-array", values, count);
@@ -125,7 +137,7 @@ bool CCommandXMLParser::SetFloatingPointArray(const char16_t* id, const float* v
 bool CCommandXMLParser::SetIntArray(const char16_t* id, const int* values, int count) {
   return SetArray(*this, id, u"int-array", values, count);
 }
-bool CCommandXMLParser::SetByteArray(const char16_t* id, const BYTE* values, int count) {
+bool CCommandXMLParser::SetByteArray(const char16_t* id, const uint8_t* values, int count) {
   return SetArray(*this, id, u"byte-array", values, count);
 }
 
@@ -173,7 +185,7 @@ bool CCommandXMLParser::GetFloatingPointArray(const char16_t* id, float* values,
 bool CCommandXMLParser::GetIntArray(const char16_t* id, int* values, int capacity, int& count) {
   return GetArray(*this, id, u"int-array", values, capacity, count);
 }
-bool CCommandXMLParser::GetByteArray(const char16_t* id, BYTE* values, int& count) {
+bool CCommandXMLParser::GetByteArray(const char16_t* id, uint8_t* values, int& count) {
   int stored;
   if (!values || !GetByteArrayCount(id, stored) || stored > count) return false;
   return GetArray(*this, id, u"byte-array", values, stored, count);
@@ -184,13 +196,16 @@ bool CCommandXMLParser::GetByteArrayCount(const char16_t* id, int& count) {
   return parameter;
 }
 
-static constexpr int kRectOrder[] = {2, 0, 3, 1};
+namespace {
+
+constexpr int kRectOrder[] = {2, 0, 3, 1};
+
+}  // namespace
 
 bool CCommandXMLParser::SetRectArray(const char16_t* id, const std::vector<Rect>& rects) {
   std::vector<double> values;
-  for (const Rect& rect : rects) {
+  for (const Rect& rect : rects)
     for (int field : kRectOrder) values.push_back(rect[field]);
-  }
   return SetArray(*this, id, u"rect-array", values.data(), static_cast<int>(values.size()));
 }
 
@@ -201,9 +216,8 @@ bool CCommandXMLParser::GetRectArray(const char16_t* id, std::vector<Rect>& rect
   count = reader.Count();
   for (int i = 0; i < count / 4; ++i) {
     Rect rect;
-    for (int field : kRectOrder) {
+    for (int field : kRectOrder)
       if (!reader.Read(rect[field])) return false;
-    }
     rects.push_back(rect);
   }
   return true;

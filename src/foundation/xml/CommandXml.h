@@ -52,7 +52,7 @@ class CCommandXMLParser : public qel::CXMLParser {
   bool SetFloatArray(const char16_t* id, const double* values, int count);
   bool SetFloatingPointArray(const char16_t* id, const float* values, int count);
   bool SetIntArray(const char16_t* id, const int* values, int count);
-  bool SetByteArray(const char16_t* id, const BYTE* values, int count);
+  bool SetByteArray(const char16_t* id, const uint8_t* values, int count);
 
   // Read at most `capacity` values and report their count. A text that ends early answers false; what was
   // read before stays.
@@ -60,7 +60,7 @@ class CCommandXMLParser : public qel::CXMLParser {
   bool GetFloatingPointArray(const char16_t* id, float* values, int capacity, int& count);
   bool GetIntArray(const char16_t* id, int* values, int capacity, int& count);
   // `count` holds the capacity first; a longer array is refused.
-  bool GetByteArray(const char16_t* id, BYTE* values, int& count);
+  bool GetByteArray(const char16_t* id, uint8_t* values, int& count);
   bool GetByteArrayCount(const char16_t* id, int& count);
 
   // Stored as third, first, fourth and second number of each record; the count is that of the numbers.

@@ -22,8 +22,12 @@ bool XmlGetDoublePointArray(const CXMLNode* node, const char16_t* name, std::vec
   return true;
 }
 
+namespace {
+
 // Towards zero; what no integer can hold is 0.
-static int Truncate(double value) { return std::fabs(value) < 0x1p31 ? static_cast<int>(value) : 0; }
+int Truncate(double value) { return std::fabs(value) < 0x1p31 ? static_cast<int>(value) : 0; }
+
+}  // namespace
 
 bool XmlGetIntPointArray(const CXMLNode* node, const char16_t* name, std::vector<POINT>& points) {
   std::vector<DoublePoint> read;

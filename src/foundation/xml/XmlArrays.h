@@ -50,9 +50,8 @@ inline constexpr auto XmlGetSparseDoubleArray = XmlGetSparseArray<double>;
 template <class Point>
 bool XmlAddPointArray(CXMLNode* node, const char16_t* name, const std::vector<Point>& points) {
   if (!node || !name) return false;
-  for (size_t i = 0; i < points.size(); ++i) {
+  for (size_t i = 0; i < points.size(); ++i)
     XmlAddIntAttribute(XmlAddRecordElement(node, name, points[i]), u"Index", static_cast<int>(i));
-  }
   return true;
 }
 inline constexpr auto XmlAddIntPointArray = XmlAddPointArray<POINT>;

@@ -9,11 +9,10 @@ bool XmlAddField(CXMLNode* element, const char16_t* name, const T& value) {
 }
 template <class T>
 bool XmlAddField(CXMLNode* element, const char16_t* name, const std::vector<T>& values) {
-  if constexpr (std::is_arithmetic_v<T>) {
+  if constexpr (std::is_arithmetic_v<T>)
     return XmlAddSparseArray(element, name, values);
-  } else {
+  else
     return XmlAddPointArray(element, name, values);
-  }
 }
 
 template <class T>

@@ -25,22 +25,24 @@ XmlAttribute::XmlAttribute(const char16_t* name, const char16_t* value) {
   SetValue(value);
 }
 
+namespace {
+
 template <class T>
-static T* Find(const CXMLNodeList<T>& items, std::u16string_view name) {
-  for (T* item : items) {
+T* Find(const CXMLNodeList<T>& items, std::u16string_view name) {
+  for (T* item : items)
     if (item->m_pszName.View() == name) return item;
-  }
   return nullptr;
 }
 
 template <class T>
-static std::vector<T*> FindAll(const CXMLNodeList<T>& items, std::u16string_view name) {
+std::vector<T*> FindAll(const CXMLNodeList<T>& items, std::u16string_view name) {
   std::vector<T*> found;
-  for (T* item : items) {
+  for (T* item : items)
     if (item->m_pszName.View() == name) found.push_back(item);
-  }
   return found;
 }
+
+}  // namespace
 
 XmlAttribute* CXMLNode::FindAttribute(const char16_t* name) const { return Find(m_attributes, name); }
 CXMLNode* CXMLNode::FindChild(const char16_t* name) const { return Find(m_children, name); }
@@ -61,7 +63,7 @@ std::u16string CXMLNode::GetEscapedText() const {
 bool CXMLNode::SetBinary(const char16_t* text) {
   auto bytes = std::as_bytes(std::span(std::u16string_view(text)));
   std::string encoded((bytes.size() + 2) / 3 * 4, '\0');
-  auto data = reinterpret_cast<const BYTE*>(bytes.data());
+  auto data = reinterpret_cast<const uint8_t*>(bytes.data());
   if (FAILED(Base64Encode(encoded.data(), encoded.size(), data, bytes.size()))) return false;
   SetText(platform::Utf16(encoded).c_str());
   return true;
@@ -69,7 +71,7 @@ bool CXMLNode::SetBinary(const char16_t* text) {
 
 const char16_t* CXMLNode::GetBinary() {
   std::string encoded = platform::Utf8(m_pszText.View());
-  std::vector<BYTE> bytes(encoded.size() * 3 / 4 + 1);
+  std::vector<uint8_t> bytes(encoded.size() * 3 / 4 + 1);
   size_t count = 0;
   if (SUCCEEDED(Base64Decode(bytes.data(), &count, encoded.data(), encoded.size())) && count > 0) {
     m_pBinary = std::make_unique<char16_t[]>(count / 2 + 1);

@@ -88,11 +88,10 @@ class CXMLNodeList {
 template <class T>
 struct XmlItem {
   static void Delete(T* item) {
-    if (item->m_bParsed) {
+    if (item->m_bParsed)
       std::destroy_at(item);
-    } else {
+    else
       delete item;
-    }
   }
 
   T* m_pNext = nullptr;

@@ -173,9 +173,8 @@ void CXMLParser::DecodeEntities(char16_t* text) {
     size_t length = 1;
     char16_t character = rest.front();
     if (character == '&') {
-      for (auto [entity, meaning] : kEntities) {
+      for (auto [entity, meaning] : kEntities)
         if (rest.starts_with(entity)) length = entity.size(), character = meaning;
-      }
     }
     *out++ = character;
     rest.remove_prefix(length);

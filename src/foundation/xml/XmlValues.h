@@ -79,7 +79,7 @@ bool XmlGetNumberElement(const CXMLNode* node, const char16_t* name, T& value) {
   value = XmlReadNumber<T>(text);
   return true;
 }
-inline constexpr auto XmlGetByteElement = XmlGetNumberElement<BYTE>;
+inline constexpr auto XmlGetByteElement = XmlGetNumberElement<uint8_t>;
 inline constexpr auto XmlGetIntElement = XmlGetNumberElement<int>;
 inline constexpr auto XmlGetUIntElement = XmlGetNumberElement<UINT>;
 inline constexpr auto XmlGetFloatElement = XmlGetNumberElement<float>;

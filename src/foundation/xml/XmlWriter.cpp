@@ -6,7 +6,11 @@
 
 using namespace std::string_view_literals;
 
-static bool IsSpecial(char16_t c) { return c == '&' || c == '<' || c == '>'; }
+namespace {
+
+bool IsSpecial(char16_t c) { return c == '&' || c == '<' || c == '>'; }
+
+}  // namespace
 
 void AppendEscaped(std::u16string& out, std::u16string_view text) {
   // Most texts are numbers. Counting looks at many characters at once, where a search takes them one by one.
@@ -14,13 +18,11 @@ void AppendEscaped(std::u16string& out, std::u16string_view text) {
     out += text;
     return;
   }
-  for (char16_t c : text) {
-    if (IsSpecial(c)) {
+  for (char16_t c : text)
+    if (IsSpecial(c))
       out += c == '&' ? u"&amp;" : c == '<' ? u"&lt;" : u"&gt;";
-    } else {
+    else
       out += c;
-    }
-  }
 }
 
 void WriteNode(std::u16string& out, const CXMLNode& node) {

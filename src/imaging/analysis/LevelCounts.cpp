@@ -26,7 +26,7 @@ struct ByteCounts {
   }
 };
 
-void CountBytes(const BYTE* from, int count, ByteCounts& counts) {
+void CountBytes(const uint8_t* from, int count, ByteCounts& counts) {
   int i = 0;
   for (; i + ByteCounts::kSets <= count; i += ByteCounts::kSets)
     for (int set = 0; set < ByteCounts::kSets; ++set) ++counts.sets[set][from[i + set]];
@@ -46,19 +46,19 @@ void CountColors(const Pixel* row, int width, ByteCounts& red, ByteCounts& green
   for (; x < width; ++x) count(0, row[x]);
 }
 
-void MakeLuminance(const Bgr24* row, BYTE* to, int width) {
-  Convert24ToGrey8(reinterpret_cast<const BYTE*>(row), to, width);
+void MakeLuminance(const Bgr24* row, uint8_t* to, int width) {
+  Convert24ToGrey8(reinterpret_cast<const uint8_t*>(row), to, width);
 }
 
-void MakeLuminance(const Bgra32* row, BYTE* to, int width) {
+void MakeLuminance(const Bgra32* row, uint8_t* to, int width) {
   for (int x = 0; x < width; ++x)
-    to[x] = static_cast<BYTE>((306 * row[x].red + 601 * row[x].green + 117 * row[x].blue) >> 10);
+    to[x] = static_cast<uint8_t>((306 * row[x].red + 601 * row[x].green + 117 * row[x].blue) >> 10);
 }
 
 // What one thread counts in pixels of bytes.
 struct ThreadCounts {
   ByteCounts red, green, blue, luminance;
-  std::vector<BYTE> greys;
+  std::vector<uint8_t> greys;
 
   template <class Pixel>
   void AddRow(const Pixel* row, int width, CountWhat what) {
@@ -130,7 +130,7 @@ std::optional<LevelCounts> CountPalette(const CDIB& image, CountWhat what, const
     std::array<uint32_t, 16> rest = {};
   };
   auto threads = CountRows<IndexCounts>(image, progress, [&](IndexCounts& counts, int y) {
-    const BYTE* row = image.GetRow(y);
+    const uint8_t* row = image.GetRow(y);
     CountBytes(row, wholeBytes, counts.bytes);
     for (int i = 0; i < width % perByte; ++i)
       ++counts.rest[row[wholeBytes] >> (perByte - 1 - i) * depth & mask];

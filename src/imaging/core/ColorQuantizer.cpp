@@ -40,29 +40,27 @@ struct CColorQuantizer::Box {
   }
   int GetLongestAxis() const {
     int longest = 1;
-    for (int axis : {2, 0}) {
+    for (int axis : {2, 0})
       if (GetLength(axis) > GetLength(longest)) longest = axis;
-    }
     return longest;
   }
   template <class Use>
   void ForEachCell(const Use& use) const {
     for (int blue = low[0]; blue <= high[0]; ++blue) {
-      for (int green = low[1]; green <= high[1]; ++green) {
+      for (int green = low[1]; green <= high[1]; ++green)
         for (int red = low[2]; red <= high[2]; ++red) use(std::array{blue, green, red});
-      }
     }
   }
 };
 
-CColorQuantizer::CColorQuantizer(int colors, bool dither, int width, const BYTE* palette)
+CColorQuantizer::CColorQuantizer(int colors, bool dither, int width, const uint8_t* palette)
     : m_colorCount(colors), m_width(width), m_cells(GetCell(32, 0, 0)) {
   assert(colors >= 1 && colors <= 256);
   if (palette) std::copy_n(palette, 3 * colors, m_palette[0].data());
   if (dither) m_diffusion.emplace(width);
 }
 
-void CColorQuantizer::AddRowToHistogram(const BYTE* row) {
+void CColorQuantizer::AddRowToHistogram(const uint8_t* row) {
   for (int x = 0; x < m_width; ++x, row += 3) {
     WORD& count = m_cells[GetCell(row[0] >> 3, row[1] >> 2, row[2] >> 3)];
     count += count != 65535;
@@ -83,16 +81,16 @@ CColorQuantizer::Box CColorQuantizer::MakeBox(const std::array<int, 3>& low,
   return box;
 }
 
-std::array<BYTE, 3> CColorQuantizer::GetMeanColor(const Box& box) const {
+std::array<uint8_t, 3> CColorQuantizer::GetMeanColor(const Box& box) const {
   int64_t total = 0, sums[3] = {};
   box.ForEachCell([&](const std::array<int, 3>& cell) {
     int64_t count = m_cells[GetCell(cell[0], cell[1], cell[2])];
     total += count;
     for (int axis = 0; axis < 3; ++axis) sums[axis] += GetCenter(axis, cell[axis]) * count;
   });
-  std::array<BYTE, 3> color = {};
+  std::array<uint8_t, 3> color = {};
   for (int axis = 0; axis < 3 && total > 0; ++axis)
-    color[axis] = static_cast<BYTE>((sums[axis] + total / 2) / total);
+    color[axis] = static_cast<uint8_t>((sums[axis] + total / 2) / total);
   return color;
 }
 
@@ -162,9 +160,8 @@ void CColorQuantizer::FillBlock(int blue, int green, int red) {
     leastFarthest = std::min(leastFarthest, far);
   }
   std::vector<int> candidates;
-  for (int i = 0; i < m_colorCount; ++i) {
+  for (int i = 0; i < m_colorCount; ++i)
     if (nearest[i] <= leastFarthest) candidates.push_back(i);
-  }
 
   Box{{blue * 4, green * 8, red * 4}, {blue * 4 + 3, green * 8 + 7, red * 4 + 3}}.ForEachCell(
       [&](const std::array<int, 3>& cell) {
@@ -183,10 +180,10 @@ void CColorQuantizer::FillBlock(int blue, int green, int red) {
       });
 }
 
-void CColorQuantizer::MapRow(const BYTE* row, BYTE* indices) {
+void CColorQuantizer::MapRow(const uint8_t* row, uint8_t* indices) {
   if (!m_diffusion) {
     for (int x = 0; x < m_width; ++x, row += 3)
-      indices[x] = static_cast<BYTE>(FindIndex(row[0], row[1], row[2]));
+      indices[x] = static_cast<uint8_t>(FindIndex(row[0], row[1], row[2]));
     return;
   }
   m_diffusion->MapRow(row, indices, m_backwards, LimitError,

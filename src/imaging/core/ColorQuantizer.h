@@ -13,9 +13,9 @@
 class CColorQuantizer {
  public:
   // 1 to 256 colours. `palette` may hold blue, green, red of each.
-  CColorQuantizer(int colors, bool dither, int width, const BYTE* palette = nullptr);
+  CColorQuantizer(int colors, bool dither, int width, const uint8_t* palette = nullptr);
 
-  void AddRowToHistogram(const BYTE* row);
+  void AddRowToHistogram(const uint8_t* row);
   void BuildPalette();
 
   // As many colours as were asked for.
@@ -23,17 +23,17 @@ class CColorQuantizer {
   int GetPalette(RGBQUAD* palette) const;
 
   // Rows are 24-bit ones.
-  void MapRow(const BYTE* row, BYTE* indices);
+  void MapRow(const uint8_t* row, uint8_t* indices);
 
  private:
   struct Box;
   Box MakeBox(const std::array<int, 3>& low, const std::array<int, 3>& high) const;
-  std::array<BYTE, 3> GetMeanColor(const Box& box) const;
+  std::array<uint8_t, 3> GetMeanColor(const Box& box) const;
   int FindIndex(int blue, int green, int red);
   void FillBlock(int blue, int green, int red);
 
   int m_colorCount, m_width;
-  std::array<std::array<BYTE, 3>, 256> m_palette = {};  // blue, green, red
+  std::array<std::array<uint8_t, 3>, 256> m_palette = {};  // blue, green, red
   // Counts pixels; once there is a palette, remembers index + 1 for the colours met so far.
   std::vector<WORD> m_cells;
   std::optional<CErrorDiffusion> m_diffusion;

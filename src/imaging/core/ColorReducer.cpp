@@ -10,7 +10,7 @@
 
 namespace {
 
-using Thresholds = BYTE[8][8];
+using Thresholds = uint8_t[8][8];
 
 constexpr Thresholds kBayer = {{0, 32, 8, 40, 2, 34, 10, 42},  {48, 16, 56, 24, 50, 18, 58, 26},
                                {12, 44, 4, 36, 14, 46, 6, 38}, {60, 28, 52, 20, 62, 30, 54, 22},
@@ -31,20 +31,19 @@ int GetThreshold(int channel, int row, int column) {
 template <class Set>
 void ForEachInPattern(const Set& set) {
   for (int cell = 0; cell < 64; ++cell) {
-    for (int channel = 0; channel < 3; ++channel) {
+    for (int channel = 0; channel < 3; ++channel)
       for (int value = 0; value < 256; ++value)
         set(cell, channel, value, GetThreshold(channel, cell / 8, cell % 8));
-    }
   }
 }
 
-BYTE GetLevelValue(int level, int levels) {
-  return static_cast<BYTE>((level * 255 + (levels - 1) / 2) / (levels - 1));
+uint8_t GetLevelValue(int level, int levels) {
+  return static_cast<uint8_t>((level * 255 + (levels - 1) / 2) / (levels - 1));
 }
 
 void Write555(void* target, int x, int blue, int green, int red) {
   auto word = static_cast<WORD>((red & 248) << 7 | (green & 248) << 2 | blue >> 3);
-  std::memcpy(static_cast<BYTE*>(target) + 2 * x, &word, sizeof word);
+  std::memcpy(static_cast<uint8_t*>(target) + 2 * x, &word, sizeof word);
 }
 
 }  // namespace
@@ -85,7 +84,7 @@ void CColorReducer::BuildGrid(int colors) {
     int steps = m_levels[i] - 1;
     for (int value = 0, level = 0; value < 256; ++value) {
       while (value > ((2 * level + 1) * 255 + steps) / (2 * steps)) ++level;
-      m_channels[i].index[value] = static_cast<BYTE>(level * weights[i]);
+      m_channels[i].index[value] = static_cast<uint8_t>(level * weights[i]);
       m_channels[i].value[value] = GetLevelValue(level, m_levels[i]);
     }
   }
@@ -111,11 +110,11 @@ void CColorReducer::BuildChannelPattern() {
   m_pattern.resize(64);
   ForEachInPattern([&](int cell, int channel, int value, int threshold) {
     int level = (value >> 3) + ((value & 7) * 63 > (threshold - 1) * 7);
-    m_pattern[cell][channel][value] = static_cast<BYTE>(std::min(level * 8, 255));
+    m_pattern[cell][channel][value] = static_cast<uint8_t>(std::min(level * 8, 255));
   });
 }
 
-const BYTE* CColorReducer::ExpandRow(const BYTE* source) {
+const uint8_t* CColorReducer::ExpandRow(const uint8_t* source) {
   if (m_sourceBits == 24) return source;
   auto format =
       m_sourceBits == 16 ? kFormat555 : static_cast<DIBPixelFormat>(kFormatPalette1 - 1 + m_sourceBits);
@@ -123,9 +122,9 @@ const BYTE* CColorReducer::ExpandRow(const BYTE* source) {
   return m_expanded.data();
 }
 
-void CColorReducer::MapRow(const BYTE* source, void* target, int row) {
-  const BYTE* from = ExpandRow(source);
-  auto* to = static_cast<BYTE*>(target);
+void CColorReducer::MapRow(const uint8_t* source, void* target, int row) {
+  const uint8_t* from = ExpandRow(source);
+  auto* to = static_cast<uint8_t*>(target);
   switch (m_method) {
     case kReduceOrdered: return MapOrdered(from, to, row);
     case kReduceDiffused: return MapDiffused(from, to, row);
@@ -135,23 +134,23 @@ void CColorReducer::MapRow(const BYTE* source, void* target, int row) {
   }
 }
 
-void CColorReducer::MapPlain(const BYTE* from, BYTE* to) const {
+void CColorReducer::MapPlain(const uint8_t* from, uint8_t* to) const {
   if (m_direct) return ConvertRow24To555(from, to, m_width);
   auto& [blue, green, red] = m_channels;
   for (int x = 0; x < m_width; ++x, from += 3)
-    to[x] = static_cast<BYTE>(blue.index[from[0]] + green.index[from[1]] + red.index[from[2]]);
+    to[x] = static_cast<uint8_t>(blue.index[from[0]] + green.index[from[1]] + red.index[from[2]]);
 }
 
-void CColorReducer::MapOrdered(const BYTE* from, BYTE* to, int row) const {
+void CColorReducer::MapOrdered(const uint8_t* from, uint8_t* to, int row) const {
   if (m_pattern.empty()) return MapPlain(from, to);
   const Cell* cells = &m_pattern[row % 8 * 8];
   for (int x = 0; x < m_width; ++x, from += 3) {
     auto& [blue, green, red] = cells[x % 8];
-    to[x] = static_cast<BYTE>(blue[from[0]] + green[from[1]] + red[from[2]]);
+    to[x] = static_cast<uint8_t>(blue[from[0]] + green[from[1]] + red[from[2]]);
   }
 }
 
-void CColorReducer::MapDiffused(const BYTE* from, BYTE* to, int row) {
+void CColorReducer::MapDiffused(const uint8_t* from, uint8_t* to, int row) {
   m_diffusion->MapRow(
       from, to, row % 2 != 0, [](int correction) { return correction; },
       [&](const std::array<int, 3>& color, std::array<int, 3>& shown) {
@@ -164,12 +163,12 @@ void CColorReducer::MapDiffused(const BYTE* from, BYTE* to, int row) {
       });
 }
 
-void CColorReducer::MapOrderedChannels(const BYTE* from, BYTE* to, int row) const {
+void CColorReducer::MapOrderedChannels(const uint8_t* from, uint8_t* to, int row) const {
   const Cell* cells = &m_pattern[(row + 1) % 8 * 8];
   for (int x = 0; x < m_width; ++x, from += 3) {
     // Blue and red have their patterns the other way round here.
     auto& [forRed, forGreen, forBlue] = cells[x % 8];
-    BYTE blue = forBlue[from[0]], green = forGreen[from[1]], red = forRed[from[2]];
+    uint8_t blue = forBlue[from[0]], green = forGreen[from[1]], red = forRed[from[2]];
     if (m_method == kReduceOrderedTo555) {
       Write555(to, x, blue, green, red);
     } else {

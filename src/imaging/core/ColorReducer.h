@@ -24,7 +24,7 @@ class CColorReducer {
                 int paletteSize = 0);
 
   // Writes an index, a 5-5-5 word or three bytes for each pixel. Rows come in order, counted from 0.
-  void MapRow(const BYTE* source, void* target, int row);
+  void MapRow(const uint8_t* source, void* target, int row);
 
   // Answers how many colours the grid has; 0 without one.
   int GetPalette(RGBQUAD colors[256]) const;
@@ -32,23 +32,23 @@ class CColorReducer {
  private:
   // What a channel adds to the index, and the value that this stands for.
   struct Channel {
-    std::array<BYTE, 256> index, value;
+    std::array<uint8_t, 256> index, value;
   };
-  using Cell = std::array<std::array<BYTE, 256>, 3>;
+  using Cell = std::array<std::array<uint8_t, 256>, 3>;
 
   void BuildGrid(int colors);
   void BuildIndexPattern();
   void BuildChannelPattern();
-  const BYTE* ExpandRow(const BYTE* source);
-  void MapPlain(const BYTE* from, BYTE* to) const;
-  void MapOrdered(const BYTE* from, BYTE* to, int row) const;
-  void MapDiffused(const BYTE* from, BYTE* to, int row);
-  void MapOrderedChannels(const BYTE* from, BYTE* to, int row) const;
+  const uint8_t* ExpandRow(const uint8_t* source);
+  void MapPlain(const uint8_t* from, uint8_t* to) const;
+  void MapOrdered(const uint8_t* from, uint8_t* to, int row) const;
+  void MapDiffused(const uint8_t* from, uint8_t* to, int row);
+  void MapOrderedChannels(const uint8_t* from, uint8_t* to, int row) const;
 
   int m_method, m_width, m_sourceBits;
   bool m_direct;
   std::array<RGBQUAD, 256> m_sourceColors = {};
-  std::vector<BYTE> m_expanded;
+  std::vector<uint8_t> m_expanded;
 
   std::array<int, 3> m_levels = {};  // blue, green, red
   std::array<Channel, 3> m_channels = {};

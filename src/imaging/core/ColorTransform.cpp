@@ -12,7 +12,11 @@
 
 static_assert(CColorTransform::kBgr8 == TYPE_BGR_8);
 
-static constexpr DWORD kIcmFlags = 2;
+namespace {
+
+constexpr DWORD kIcmFlags = 2;
+
+}  // namespace
 
 HPROFILE OpenColorProfileFromPath(const std::u16string& path) {
   if (path.empty() || path.size() >= MAX_PATH) return nullptr;
@@ -94,9 +98,8 @@ void CColorTransform::Build(const std::u16string& source, const Key& key) {
       HPROFILE ends[] = {profiles[0], profiles[2]};
       m_icmTransform = CreateMultiProfileTransform(ends, 2, &intents[2], 1, NORMAL_MODE, INDEX_DONT_CARE);
     }
-    for (HPROFILE profile : profiles) {
+    for (HPROFILE profile : profiles)
       if (profile) CloseColorProfile(profile);
-    }
   } else {
     auto open = [](const std::u16string& path) {
       return cmsOpenProfileFromFile(platform::LocalPath(path).c_str(), "r");
@@ -116,7 +119,7 @@ void CColorTransform::Build(const std::u16string& source, const Key& key) {
   m_key = key;
 }
 
-bool CColorTransform::Apply(BYTE* bits, int height, int width, int stride) {
+bool CColorTransform::Apply(uint8_t* bits, int height, int width, int stride) {
   if (!bits || !IsEnabled(bits, height, width)) return false;
   Prepare();
   bool icm = UseICM();
@@ -125,14 +128,14 @@ bool CColorTransform::Apply(BYTE* bits, int height, int width, int stride) {
   std::lock_guard guard(m_lock);
   if (icm) {
     return m_icmTransform && ParallelRows(rows, [&](int y, int) {
-             BYTE* row = bits + static_cast<ptrdiff_t>(stride) * y;
+             uint8_t* row = bits + static_cast<ptrdiff_t>(stride) * y;
              TranslateBitmapBits(m_icmTransform, row, BM_RGBTRIPLETS, width, 1, 0, row, BM_RGBTRIPLETS, 0,
                                  nullptr, 0);
            });
   }
   if (!m_cmsTransform || cmsGetTransformInputFormat(m_cmsTransform) != TYPE_BGR_8) return false;
   return ParallelRows(rows, [&](int y, int) {
-    BYTE* row = bits + static_cast<ptrdiff_t>(stride) * y;
+    uint8_t* row = bits + static_cast<ptrdiff_t>(stride) * y;
     cmsDoTransform(m_cmsTransform, row, row, width);
   });
 }

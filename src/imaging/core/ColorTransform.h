@@ -33,7 +33,7 @@ class CColorTransform {
   virtual ~CColorTransform();
 
   // Transforms the pixels in place; false when nothing was done.
-  bool Apply(BYTE* bits, int height, int width, int stride);
+  bool Apply(uint8_t* bits, int height, int width, int stride);
   // Brings the transform up to date; false when it was.
   bool Prepare();
 
@@ -45,7 +45,7 @@ class CColorTransform {
   static bool IsSameProfile(const std::u16string& a, const std::u16string& b);
 
  protected:
-  virtual bool IsEnabled(const BYTE* bits, int height, int width) = 0;
+  virtual bool IsEnabled(const uint8_t* bits, int height, int width) = 0;
   virtual std::u16string GetDestinationProfilePath() = 0;
   virtual std::u16string GetProofProfilePath() = 0;
   // How proofed colours are brought to the display; others always go by relative colorimetry.

@@ -34,7 +34,7 @@ class CBitsConversion {
   int Width() const { return m_source.GetWidth(); }
   int Height() const { return m_source.GetHeight(); }
 
-  static void Pack(const BYTE* indices, BYTE* to, int width, int bits) {
+  static void Pack(const uint8_t* indices, uint8_t* to, int width, int bits) {
     if (bits == 1) return PackRow8To1(indices, to, width);
     if (bits == 4) return PackRow8To4(indices, to, width);
     std::memcpy(to, indices, width);
@@ -78,7 +78,7 @@ CDIBHandle CBitsConversion::Quantize(CColorQuantizer& quantizer, const DIBShape&
                                      int total) {
   CDIBHandle target = NewDIB(shape);
   if (!target) return {};
-  std::vector<BYTE> indices(Width());
+  std::vector<uint8_t> indices(Width());
   auto map = [&](int y) {
     quantizer.MapRow(m_rows.Read(y), indices.data());
     Pack(indices.data(), target->GetRow(y), Width(), shape.bits);
@@ -90,7 +90,7 @@ CDIBHandle CBitsConversion::Quantize(CColorQuantizer& quantizer, const DIBShape&
 CDIBHandle CBitsConversion::ToFixedPalette(int bits, int greys) {
   Palette ramp{};
   for (int i = 0; i < greys; ++i) {
-    auto grey = static_cast<BYTE>(i * 255 / (greys - 1));
+    auto grey = static_cast<uint8_t>(i * 255 / (greys - 1));
     ramp[i] = {grey, grey, grey, 0};
   }
   CColorQuantizer quantizer(greys, true, Width());
@@ -132,9 +132,9 @@ CDIBHandle CBitsConversion::Widen(int bits) {
   shape.bits = bits;
   CDIBHandle target = NewDIB(shape);
   if (!target) return {};
-  std::vector<BYTE> indices(Width() + 3);
+  std::vector<uint8_t> indices(Width() + 3);
   auto copy = [&](int y) {
-    const BYTE* from = m_source.GetRow(y);
+    const uint8_t* from = m_source.GetRow(y);
     switch (m_source.GetBitCount()) {
       case 1: ExpandRow1To8(from, indices.data(), Width(), 0, 1); break;
       case 4: ExpandRow4To8(from, indices.data(), Width()); break;

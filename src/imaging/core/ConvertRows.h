@@ -4,7 +4,7 @@
 
 #include "platform/Types.h"
 
-using RowConverter = void(const BYTE* from, BYTE* to, int width);
+using RowConverter = void(const uint8_t* from, uint8_t* to, int width);
 
 RowConverter Convert24To32, Convert24To64, Convert64To24, Convert32To64, Convert64To32;
 RowConverter Convert24ToGrey16, Convert64ToGrey16, Convert64ToGrey16FromRed, ConvertGrey8ToGrey16;

@@ -76,20 +76,20 @@ class CDIB {
     return static_cast<DWORD>(RowBytes(GetWidth(), GetBitCount()) * GetHeight());
   }
 
-  BYTE* GetBits() const { return m_bits; }  // null for an image in strips
+  uint8_t* GetBits() const { return m_bits; }  // null for an image in strips
   BITMAPINFOHEADER* GetInfoHeader() const { return m_header; }
   HBITMAP GetBitmapHandle() const { return m_hBitmap; }
   bool IsStriped() const { return !m_strips.empty(); }
 
   // Row y in memory order; null outside the image.
-  BYTE* GetRow(int y) const;
+  uint8_t* GetRow(int y) const;
 
   // The colour of a pixel, y counted from the top; black outside the image. The whole pixel of a 64- or
   // 32-bit image goes to the raw outputs. Bit counts that hold no colours leave the outputs untouched.
-  void GetPixelColor(BYTE bgr[3], int x, int y, uint64_t* raw64 = nullptr, DWORD* raw32 = nullptr) const;
-  void GetPixelBGRA(BYTE bgra[4], int x, int y) const;
+  void GetPixelColor(uint8_t bgr[3], int x, int y, uint64_t* raw64 = nullptr, DWORD* raw32 = nullptr) const;
+  void GetPixelBGRA(uint8_t bgra[4], int x, int y) const;
   // For 24-bit images in one block; x and y lie inside.
-  void SetPixel24(int x, int y, const BYTE bgr[3]);
+  void SetPixel24(int x, int y, const uint8_t bgr[3]);
 
   // A word that belongs to the callers.
   DWORD GetFlags() const { return m_userFlags; }
@@ -99,7 +99,7 @@ class CDIB {
   void ClearOwnership() { m_ownsMemory = false; }
 
   // All rows in memory order without padding beyond 4 bytes.
-  bool CopyBitsTo(BYTE* buffer) const;
+  bool CopyBitsTo(uint8_t* buffer) const;
   PixelBlock CopyBits() const;
 
   // A fixed global block with header, colours and pixels, which the caller frees; null without memory.
@@ -123,9 +123,9 @@ class CDIB {
 
   // Each of these fills an empty image. Memory that was handed in stays the caller's until the image is
   // registered.
-  bool Create(const DIBShape& shape, BYTE* memory, DWORD userFlags, bool allowStrips);
+  bool Create(const DIBShape& shape, uint8_t* memory, DWORD userFlags, bool allowStrips);
   bool CreateView(const DIBShape& shape, const CDIBHandle& parent, size_t offset);
-  bool Attach(const BITMAPINFOHEADER* header, BYTE* memory);
+  bool Attach(const BITMAPINFOHEADER* header, uint8_t* memory);
   bool Share(const BITMAPINFOHEADER* header, const CDIBHandle& parent);
   bool CreateFromGlobal(HGLOBAL block, bool copy);  // keeps the block in m_hGlobal, or copies it
   bool CreateFromSection(HBITMAP bitmap);
@@ -136,14 +136,14 @@ class CDIB {
   void CopyHeader(const BITMAPINFOHEADER* header);
   bool AllocateMemory(bool allowStrips);
   bool AllocateStrips();
-  BYTE* DetachBits();
+  uint8_t* DetachBits();
   const void* GetMemoryKey() const { return m_strips.empty() ? m_bits : m_strips.front().memory.get(); }
 
   HGLOBAL m_hGlobal = nullptr;  // a packed bitmap that header and bits lie in; it stays locked
-  std::unique_ptr<BYTE[]> m_headerBlock;
+  std::unique_ptr<uint8_t[]> m_headerBlock;
   BITMAPINFOHEADER* m_header = nullptr;
   HBITMAP m_hBitmap = nullptr;  // the section whose memory the image uses
-  BYTE* m_bits = nullptr;
+  uint8_t* m_bits = nullptr;
   CDIBHandle m_parent;  // the image whose memory this one uses
   bool m_ownsMemory = true;
   DWORD m_userFlags = 0;

@@ -34,12 +34,16 @@ int CDIBFactory::Shutdown() {
 
 CDIBFactoryHandle CDIBFactory::GetInstance() { return CDIBFactoryHandle(s_instance.load()); }
 
-static DIBShape ShapeOf(const BITMAPINFOHEADER& header) {
+namespace {
+
+DIBShape ShapeOf(const BITMAPINFOHEADER& header) {
   return {.width = std::abs(header.biWidth),
           .height = std::abs(header.biHeight),
           .bits = header.biBitCount,
           .grey16 = header.biCompression == kCompressionGrey16};
 }
+
+}  // namespace
 
 // What the registry knows about the memory: the image of that shape, else the owner, else nothing.
 CDIBHandle CDIBFactory::FindOnMemory(const void* memory, const DIBShape& shape) const {
@@ -83,7 +87,7 @@ bool CDIBFactory::OnDIBReleased(Block* block) {
 }
 
 CDIBHandle CDIBFactory::GetDIB(int width, int height, int bits, int colors, const RGBQUAD* palette,
-                               BYTE* memory, bool grey16, DWORD userFlags) {
+                               uint8_t* memory, bool grey16, DWORD userFlags) {
   return GetDIB({.width = width,
                  .height = height,
                  .bits = bits,
@@ -93,22 +97,21 @@ CDIBHandle CDIBFactory::GetDIB(int width, int height, int bits, int colors, cons
                 memory, userFlags);
 }
 
-CDIBHandle CDIBFactory::GetDIB(const DIBShape& shape, BYTE* memory, DWORD userFlags) {
+CDIBHandle CDIBFactory::GetDIB(const DIBShape& shape, uint8_t* memory, DWORD userFlags) {
   return Make(shape, {.bits = memory, .mayStrip = MayStrip()}, userFlags);
 }
 
-CDIBHandle CDIBFactory::GetGreyDIB(int width, int height, BYTE* memory) {
+CDIBHandle CDIBFactory::GetGreyDIB(int width, int height, uint8_t* memory) {
   return GetDIB({.width = width, .height = height, .bits = 8}, memory);
 }
 
-CDIBHandle CDIBFactory::GetDIBUnowned(const DIBShape& shape, BYTE* memory) {
+CDIBHandle CDIBFactory::GetDIBUnowned(const DIBShape& shape, uint8_t* memory) {
   return Make(shape, {.bits = memory, .owned = !memory}, 0);
 }
 
 CDIBHandle CDIBFactory::Make(const DIBShape& shape, const Memory& memory, DWORD userFlags) {
-  if (CDIBHandle known = FindOnMemory(memory.bits, shape)) {
+  if (CDIBHandle known = FindOnMemory(memory.bits, shape))
     return known->HasShape(shape) ? known : GetViewDIB(shape, known, 0);
-  }
   return Answer([&]() -> CDIBHandle {
     std::unique_ptr<CDIB> dib(new CDIB);
     if (dib->Create(shape, memory.bits, userFlags, memory.mayStrip))
@@ -127,26 +130,26 @@ CDIBHandle CDIBFactory::GetViewDIB(const DIBShape& shape, const CDIBHandle& pare
   });
 }
 
-CDIBHandle CDIBFactory::GetDIBForMemory(BITMAPINFOHEADER* header, BYTE* memory) {
+CDIBHandle CDIBFactory::GetDIBForMemory(BITMAPINFOHEADER* header, uint8_t* memory) {
   return MakeForHeader(header, memory, true);
 }
 
-CDIBHandle CDIBFactory::GetDIBForMemoryUnowned(BITMAPINFOHEADER* header, BYTE* memory) {
+CDIBHandle CDIBFactory::GetDIBForMemoryUnowned(BITMAPINFOHEADER* header, uint8_t* memory) {
   return MakeForHeader(header, memory, false);
 }
 
-CDIBHandle CDIBFactory::MakeForHeader(BITMAPINFOHEADER* header, BYTE* memory, bool owned) {
+CDIBHandle CDIBFactory::MakeForHeader(BITMAPINFOHEADER* header, uint8_t* memory, bool owned) {
   if (!memory) return {};
   CDIBHandle known = FindOnMemory(memory, ShapeOf(*header));
   if (known && known->HasShape(ShapeOf(*header))) {
-    if (known->GetInfoHeader() != header) delete[] reinterpret_cast<BYTE*>(header);
+    if (known->GetInfoHeader() != header) delete[] reinterpret_cast<uint8_t*>(header);
     return known;
   }
   return Answer([&]() -> CDIBHandle {
     std::unique_ptr<CDIB> dib(new CDIB);
     if (!(known ? dib->Share(header, known) : dib->Attach(header, memory))) return {};
     CDIBHandle result = Register(std::move(dib), owned);
-    delete[] reinterpret_cast<BYTE*>(header);
+    delete[] reinterpret_cast<uint8_t*>(header);
     return result;
   });
 }
@@ -164,17 +167,21 @@ CDIBHandle CDIBFactory::CreateFromGlobal(HGLOBAL block, bool copy) {
 }
 
 bool CDIBFactory::HasImageIn(HGLOBAL block) const {
-  auto* start = static_cast<const BYTE*>(GlobalLock(block));
+  auto* start = static_cast<const uint8_t*>(GlobalLock(block));
   GlobalUnlock(block);
   std::lock_guard guard(m_lock);
   auto next = m_memory.lower_bound(start);
   return next != m_memory.end() && next->first < start + GlobalSize(block);
 }
 
-static void CopyRows(const CDIB& to, const CDIB& from) {
+namespace {
+
+void CopyRows(const CDIB& to, const CDIB& from) {
   auto length = std::min(from.GetStride(), to.GetStride());
   for (int y = 0; y < to.GetHeight(); ++y) std::memcpy(to.GetRow(y), from.GetRow(y), length);
 }
+
+}  // namespace
 
 CDIBHandle CDIBFactory::CopyDIB(const CDIBHandle& source) {
   CDIBHandle copy = source ? GetDIB(source->GetShape()) : CDIBHandle();
@@ -187,9 +194,9 @@ CDIBHandle CDIBFactory::CopyDIB(const CDIBHandle& source) {
   return copy;
 }
 
-BYTE* CDIBFactory::DetachBits(CDIBHandle& dib) {
+uint8_t* CDIBFactory::DetachBits(CDIBHandle& dib) {
   if (!dib || !dib->GetBits()) return nullptr;
-  BYTE* bits;
+  uint8_t* bits;
   {
     std::lock_guard guard(m_lock);
     if (dib.GetControlBlock()->count > 1) {
@@ -215,10 +222,10 @@ void CDIBFactory::Report() const {
   float megabytes = 0;
   {
     std::lock_guard guard(m_lock);
-    const BYTE* counted = nullptr;  // the end of what was counted; addresses only rise
+    const uint8_t* counted = nullptr;  // the end of what was counted; addresses only rise
     for (auto& [memory, blocks] : m_memory) {
       for (Block* block : blocks) {
-        auto* start = static_cast<const BYTE*>(memory);
+        auto* start = static_cast<const uint8_t*>(memory);
         if (start < counted) continue;  // memory that several images share
         ++count;
         megabytes += block->dib->GetImageSize() / 1048576.0f;

@@ -49,16 +49,16 @@ class CDIBFactory {
   // Memory that no image uses yet becomes the image's own: new[]'s, of rows as CDIB has them. On known memory
   // the answer is the image of that shape that is there already, or a view.
   CDIBHandle GetDIB(int width, int height, int bits, int colors = 0, const RGBQUAD* palette = nullptr,
-                    BYTE* memory = nullptr, bool grey16 = false, DWORD userFlags = 0);
-  CDIBHandle GetDIB(const DIBShape& shape, BYTE* memory = nullptr, DWORD userFlags = 0);
-  CDIBHandle GetGreyDIB(int width, int height, BYTE* memory = nullptr);
+                    uint8_t* memory = nullptr, bool grey16 = false, DWORD userFlags = 0);
+  CDIBHandle GetDIB(const DIBShape& shape, uint8_t* memory = nullptr, DWORD userFlags = 0);
+  CDIBHandle GetGreyDIB(int width, int height, uint8_t* memory = nullptr);
   // The memory stays the caller's and outlives the image.
-  CDIBHandle GetDIBUnowned(const DIBShape& shape, BYTE* memory);
+  CDIBHandle GetDIBUnowned(const DIBShape& shape, uint8_t* memory);
   // An image over the parent's memory from the offset on, which the caller keeps inside it.
   CDIBHandle GetViewDIB(const DIBShape& shape, const CDIBHandle& parent, size_t offset);
   // Takes over header and memory, both new[]'s, unless it fails.
-  CDIBHandle GetDIBForMemory(BITMAPINFOHEADER* header, BYTE* memory);
-  CDIBHandle GetDIBForMemoryUnowned(BITMAPINFOHEADER* header, BYTE* memory);
+  CDIBHandle GetDIBForMemory(BITMAPINFOHEADER* header, uint8_t* memory);
+  CDIBHandle GetDIBForMemoryUnowned(BITMAPINFOHEADER* header, uint8_t* memory);
   // A packed bitmap: taken over, unless it fails, or copied.
   CDIBHandle CreateFromGlobal(HGLOBAL block, bool copy);
   // Takes over a section, unless it fails. A section whose memory an image uses already stays with that one.
@@ -70,7 +70,7 @@ class CDIBFactory {
 
   // Hands out the pixels, which the caller frees with delete[], and empties the handle; a copy when somebody
   // else still uses them. Null on failure, and the handle stays.
-  BYTE* DetachBits(CDIBHandle& dib);
+  uint8_t* DetachBits(CDIBHandle& dib);
 
   // Whether images of 48 bits and more may live in strips when one block can't be had. Off until set.
   void SetAllowStrips(bool allow) { m_allowStrips = allow; }
@@ -99,14 +99,14 @@ class CDIBFactory {
 
   using Block = CDIBHandle::ControlBlock;
   struct Memory {
-    BYTE* bits = nullptr;
+    uint8_t* bits = nullptr;
     bool owned = true;
     bool mayStrip = false;
   };
 
   bool MayStrip() const { return m_allowStrips && !m_wholeImages; }
   CDIBHandle Make(const DIBShape& shape, const Memory& memory, DWORD userFlags);
-  CDIBHandle MakeForHeader(BITMAPINFOHEADER* header, BYTE* memory, bool owned);
+  CDIBHandle MakeForHeader(BITMAPINFOHEADER* header, uint8_t* memory, bool owned);
   CDIBHandle FindOnMemory(const void* memory, const DIBShape& shape) const;
   bool HasImageIn(HGLOBAL block) const;
   // Memory that was handed in becomes the image's own here, as the last thing that happens.

@@ -11,9 +11,8 @@ void CDIBHandle::Release() {
   ControlBlock* block = std::exchange(m_block, nullptr);
   if (!block) return;
   int count = block->count.load(std::memory_order_relaxed);
-  while (count > 1) {
+  while (count > 1)
     if (block->count.compare_exchange_weak(count, count - 1, std::memory_order_acq_rel)) return;
-  }
   // The registry may give the image to somebody until it has let go of it.
   CDIBFactoryHandle factory = CDIBFactory::GetInstance();
   bool gone =

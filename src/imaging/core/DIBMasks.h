@@ -21,6 +21,6 @@ bool AddMaskToDIB(const CDIBHandle& image, const CDIBHandle& mask);
 bool IsAlphaOpaque(const CDIBHandle& image);
 bool IsAlphaTransparent(const CDIBHandle& image);
 
-inline bool PixelsEqual24(const BYTE* a, const BYTE* b) { return std::memcmp(a, b, 3) == 0; }
-inline bool PixelsEqual32(const BYTE* a, const BYTE* b) { return std::memcmp(a, b, 4) == 0; }
+inline bool PixelsEqual24(const uint8_t* a, const uint8_t* b) { return std::memcmp(a, b, 3) == 0; }
+inline bool PixelsEqual32(const uint8_t* a, const uint8_t* b) { return std::memcmp(a, b, 4) == 0; }
 inline bool PixelsEqual64(const WORD* a, const WORD* b) { return std::memcmp(a, b, 8) == 0; }

@@ -27,8 +27,8 @@ BITMAP BitmapOf(HBITMAP section) {
   return bitmap;
 }
 
-BYTE* RowOf(const BITMAP& bitmap, int y) {
-  return static_cast<BYTE*>(bitmap.bmBits) + ptrdiff_t{bitmap.bmWidthBytes} * y;
+uint8_t* RowOf(const BITMAP& bitmap, int y) {
+  return static_cast<uint8_t*>(bitmap.bmBits) + ptrdiff_t{bitmap.bmWidthBytes} * y;
 }
 
 // How many of the samples in an area are set. They lie on a grid of at most some 30 by 30.
@@ -40,7 +40,7 @@ Samples CountSet(const BITMAP& source, int left, int right, int top, int bottom)
   int stepX = std::max(1, (right - left) / 15), stepY = std::max(1, (bottom - top) / 15);
   Samples samples = {0, 0};
   for (int y = top + stepY / 2; y < bottom; y += stepY) {
-    const BYTE* row = RowOf(source, y);
+    const uint8_t* row = RowOf(source, y);
     for (int x = left + stepX / 2; x < right; x += stepX) {
       samples.set += row[x / 8] >> (7 - x % 8) & 1;
       ++samples.all;
@@ -60,10 +60,10 @@ HBITMAP RotateDIBSection(HBITMAP bitmap, HPALETTE palette, int angle, bool topDo
   HBITMAP turned = palette ? CreateWithPalette(info, palette)
                            : CreateDIBSection(nullptr, info.Get(), DIB_RGB_COLORS, nullptr, nullptr, 0);
   if (!turned) return nullptr;
-  auto* to = static_cast<BYTE*>(BitmapOf(turned).bmBits);
+  auto* to = static_cast<uint8_t*>(BitmapOf(turned).bmBits);
   info.header.biHeight = size.cy;
   // Read from below, the picture is a mirrored one.
-  if (IP_RotateRightAngleBits(&section.dsBmih, static_cast<BYTE*>(section.dsBm.bmBits), &info.header, to,
+  if (IP_RotateRightAngleBits(&section.dsBmih, static_cast<uint8_t*>(section.dsBm.bmBits), &info.header, to,
                               topDown ? -angle : angle))
     return turned;
   DeleteObject(turned);
@@ -97,7 +97,7 @@ HBITMAP ReduceBilevelSectionToGrey(HBITMAP bitmap, HPALETTE palette, int width, 
       auto [set, all] =
           CountSet(from, edge(x, from.bmWidth, width), edge(x + 1, from.bmWidth, width), top, bottom);
       int level = (levels - 1) * set / all;
-      RowOf(to, y)[x] = static_cast<BYTE>(sameOrder ? level : levels - 1 - level);
+      RowOf(to, y)[x] = static_cast<uint8_t>(sameOrder ? level : levels - 1 - level);
     }
   }
   return reduced;

@@ -37,7 +37,7 @@ HBITMAP CDIB::CreateDIBSection(bool topDown) const {
   if (!bitmap) return nullptr;
   // Rows of images may be padded further than those of sections.
   int64_t stride = RowBytes(GetWidth(), GetBitCount());
-  auto* rows = static_cast<BYTE*>(memory);
+  auto* rows = static_cast<uint8_t*>(memory);
   for (int y = 0; y < height; ++y)
     std::memcpy(rows + stride * y, GetRow(topDown ? height - 1 - y : y), std::min<int64_t>(stride, m_stride));
   return bitmap;
@@ -54,7 +54,7 @@ bool CDIB::CreateFromSection(HBITMAP bitmap) {
               .palette = info.header.biClrUsed ? info.colors : nullptr});
   m_header->biXPelsPerMeter = info.header.biXPelsPerMeter;
   m_header->biYPelsPerMeter = info.header.biYPelsPerMeter;
-  auto* pixels = static_cast<BYTE*>(section.dsBm.bmBits);
+  auto* pixels = static_cast<uint8_t*>(section.dsBm.bmBits);
   if (GetBitCount() != 32) {
     m_hBitmap = bitmap;
     m_ownsMemory = false;
@@ -87,7 +87,7 @@ HGLOBAL CopyBitmapToGlobal(HBITMAP bitmap) {
   size_t head = sizeof(BITMAPINFOHEADER) + sizeof(RGBQUAD) * info.header.biClrUsed;
   size_t size = static_cast<size_t>(section.dsBm.bmWidthBytes) * section.dsBm.bmHeight;
   HGLOBAL block = GlobalAlloc(GMEM_FIXED, head + size);
-  auto* to = static_cast<BYTE*>(block ? GlobalLock(block) : nullptr);
+  auto* to = static_cast<uint8_t*>(block ? GlobalLock(block) : nullptr);
   if (!to) return nullptr;
   std::memcpy(to, &info, head);
   std::memcpy(to + head, section.dsBm.bmBits, size);

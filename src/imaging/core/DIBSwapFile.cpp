@@ -30,9 +30,8 @@ struct SwapFile {
   // A number above 0, or 0 where there is none.
   int ReadField() {
     std::u16string text;
-    for (char16_t c; text.size() < kLongestField && Read(&c, sizeof c); text += c) {
+    for (char16_t c; text.size() < kLongestField && Read(&c, sizeof c); text += c)
       if (c == u';') return std::max(0, _wtoi(text.c_str()));
-    }
     return 0;
   }
 
@@ -61,7 +60,7 @@ bool CDIB::ReadDIBFromDisk(const std::u16string& path, bool allowStrips, bool us
 
   MakeHeader(shape);
   if (!(useStrips ? AllocateStrips() : AllocateMemory(allowStrips))) return false;
-  std::vector<BYTE> row(static_cast<size_t>(rowLength));
+  std::vector<uint8_t> row(static_cast<size_t>(rowLength));
   for (int y = 0; y < shape.height; ++y) {
     if (!file.Read(row.data(), rowLength)) return false;
     std::memcpy(GetRow(y), row.data(), std::min(m_stride, rowLength));

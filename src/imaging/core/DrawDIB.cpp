@@ -5,13 +5,15 @@
 #include "imaging/processing/AlphaChannel.h"
 #include "platform/gdi/Blits.h"
 
+namespace {
+
 // The platform knows only rows without further padding.
-static bool HasPlainRows(const CDIBHandle& dib) {
+bool HasPlainRows(const CDIBHandle& dib) {
   return dib && dib->GetBits() && dib->GetStride() == RowBytes(dib->GetWidth(), dib->GetBitCount());
 }
 
 // The platform knows neither 16-bit channels nor alpha nor strips.
-static CDIBHandle MakeDrawable(const CDIBHandle& dib, COLORREF background) {
+CDIBHandle MakeDrawable(const CDIBHandle& dib, COLORREF background) {
   switch (dib ? dib->GetPixelFormat() : kFormatNone) {
     case kFormat64: return ConvertDIB64To24(dib, nullptr, nullptr);
     case kFormatGrey16: return ConvertDIBGrey16To24(dib, nullptr, nullptr);
@@ -19,6 +21,8 @@ static CDIBHandle MakeDrawable(const CDIBHandle& dib, COLORREF background) {
     default: return MakeDIBContiguous(dib);
   }
 }
+
+}  // namespace
 
 bool DrawDIB(const CDIBHandle& source, HDC context, const RECT& rect, int stretchMode) {
   SIZE size{rect.right - rect.left, rect.bottom - rect.top};

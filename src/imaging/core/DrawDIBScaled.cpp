@@ -15,7 +15,7 @@
 
 namespace {
 
-void Put(BYTE* row, int x, const BgrSum& pixel) { reinterpret_cast<Bgr24*>(row)[x] = Bgr24(pixel); }
+void Put(uint8_t* row, int x, const BgrSum& pixel) { reinterpret_cast<Bgr24*>(row)[x] = Bgr24(pixel); }
 
 // The pixels to draw, 24 bits each. Row 0 lies last in memory; the rows to spare come before all others.
 struct Drawing {
@@ -23,7 +23,7 @@ struct Drawing {
       : width(place.width), height(place.height), spare(spareRows), stride(RowBytes(width, 24)) {
     memory.reset(AllocatePixels(stride * (height + spare)));
   }
-  BYTE* Row(int y) const { return memory.get() + stride * (height + spare - 1 - y); }
+  uint8_t* Row(int y) const { return memory.get() + stride * (height + spare - 1 - y); }
 
   int width, height, spare;
   int64_t stride;
@@ -70,11 +70,10 @@ void ShowClipping(const ClippingDisplay& display, BgrSum& pixel) {
 
 int Finish(const DrawPlace& place, const DrawPart& part, const Drawing& drawing,
            const DrawCorrections& corrections) {
-  if (corrections.gamma) {
+  if (corrections.gamma)
     for (int y = 0; y < drawing.height; ++y)
       corrections.gamma->ApplyToRow24InPlace(drawing.Row(y), drawing.width);
-  }
-  BYTE* first = drawing.Row(drawing.height - 1);
+  uint8_t* first = drawing.Row(drawing.height - 1);
   // Without its transform the picture is still better than none.
   if (corrections.transform)
     corrections.transform->Apply(first, drawing.height, drawing.width, static_cast<int>(drawing.stride));
@@ -89,11 +88,11 @@ int Finish(const DrawPlace& place, const DrawPart& part, const Drawing& drawing,
 }
 
 // Steps from one value towards another: `step` of 2^23 is the whole way.
-BYTE Between(int from, int to, int step) {
-  return static_cast<BYTE>((from * (1 << 23) + (to - from) * step) >> 23);
+uint8_t Between(int from, int to, int step) {
+  return static_cast<uint8_t>((from * (1 << 23) + (to - from) * step) >> 23);
 }
 
-void BlendRows(BYTE* out, const BYTE* from, const BYTE* to, int bytes, int step) {
+void BlendRows(uint8_t* out, const uint8_t* from, const uint8_t* to, int bytes, int step) {
   for (int i = 0; i < bytes; ++i) out[i] = Between(from[i], to[i], step);
 }
 
@@ -143,7 +142,7 @@ int DrawDIBShrunk(const DrawPlace& place, const DrawSource& source, const DrawPa
   if (!CanDraw(place, source, part) || place.width > part.width || place.height > part.height) return 0;
   Drawing drawing(place, 0);
   if (!drawing.memory) return 0;
-  CAreaSampler sampler({.bits = static_cast<const BYTE*>(source.bits),
+  CAreaSampler sampler({.bits = static_cast<const uint8_t*>(source.bits),
                         .stride = SourceStride(source),
                         .left = part.x,
                         .top = FirstRow(source, part),
@@ -154,7 +153,7 @@ int DrawDIBShrunk(const DrawPlace& place, const DrawSource& source, const DrawPa
   bool done = false;
   WithPixelReader(source.header->biBitCount, source.colors, [&](const auto& read) {
     done = ParallelRows(LoopOver(place.height, place), [&](int y, int) {
-      BYTE* row = drawing.Row(y);
+      uint8_t* row = drawing.Row(y);
       if (read.kDepth == 24 && !showsClipping) return sampler.SampleRow24(y, row);
       sampler.SampleRow(read, y, [&](int x, BgrSum pixel) {
         ShowClipping(corrections.clipping, pixel);
@@ -176,7 +175,7 @@ int DrawDIBEnlarged(const DrawPlace& place, const DrawSource& source, const Draw
   if (!drawing.memory) return 0;
   const std::vector<int> columns = MakeCountMap(place.width, part.width);
   const std::vector<int> rows = Starts(MakeCountMap(place.height, part.height));
-  const auto* bits = static_cast<const BYTE*>(source.bits);
+  const auto* bits = static_cast<const uint8_t*>(source.bits);
   const int64_t stride = SourceStride(source);
   int top = FirstRow(source, part);
   int lastColumn = source.header->biWidth - 1, lastRow = source.header->biHeight - 1;
@@ -184,8 +183,8 @@ int DrawDIBEnlarged(const DrawPlace& place, const DrawSource& source, const Draw
   bool done = false;
   WithPixelReader(source.header->biBitCount, source.colors, [&](const auto& read) {
     done = ParallelRows(LoopOver(part.height + 1, place), [&](int y, int) {
-      const BYTE* from = bits + stride * std::min(top + y, lastRow);
-      BYTE* to = drawing.Row(rows[y]);
+      const uint8_t* from = bits + stride * std::min(top + y, lastRow);
+      uint8_t* to = drawing.Row(rows[y]);
       for (int x = 0; x < part.width; ++x) {
         BgrSum pixel = read(from, part.x + x), next = read(from, std::min(part.x + x + 1, lastColumn));
         int share = (1 << 23) / columns[x];
@@ -199,7 +198,7 @@ int DrawDIBEnlarged(const DrawPlace& place, const DrawSource& source, const Draw
   });
   done = done && ParallelRows(LoopOver(part.height, place), [&](int y, int) {
            int run = rows[y + 1] - rows[y], share = (1 << 23) / run;
-           const BYTE *from = drawing.Row(rows[y]), *to = drawing.Row(rows[y + 1]);
+           const uint8_t *from = drawing.Row(rows[y]), *to = drawing.Row(rows[y + 1]);
            for (int i = 1; i < run; ++i)
              BlendRows(drawing.Row(rows[y] + i), from, to, drawing.width * 3, i * share);
          });
@@ -213,14 +212,14 @@ int DrawDIBReplicated(const DrawPlace& place, const DrawSource& source, const Dr
   if (!drawing.memory) return 0;
   const std::vector<int> columns = Starts(MakeCountMap(place.width, part.width));
   const std::vector<int> rows = Starts(MakeCountMap(place.height, part.height));
-  const auto* bits = static_cast<const BYTE*>(source.bits);
+  const auto* bits = static_cast<const uint8_t*>(source.bits);
   const int64_t stride = SourceStride(source);
   int top = FirstRow(source, part);
 
   bool known = WithPixelReader(source.header->biBitCount, source.colors, [&](const auto& read) {
     for (int y = 0; y < part.height; ++y) {
-      const BYTE* from = bits + stride * (top + y);
-      BYTE* to = drawing.Row(rows[y]);
+      const uint8_t* from = bits + stride * (top + y);
+      uint8_t* to = drawing.Row(rows[y]);
       for (int x = 0; x < part.width; ++x) {
         BgrSum pixel = read(from, part.x + x);
         ShowClipping(corrections.clipping, pixel);

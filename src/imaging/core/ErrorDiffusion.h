@@ -15,7 +15,7 @@ class CErrorDiffusion {
   // Maps a row of blue, green, red. `limit` bounds what a channel takes over, `pick` answers the index for a
   // colour and writes what that index shows. Rows run to and fro, or the errors would drift to one side.
   template <class Limit, class Pick>
-  void MapRow(const BYTE* row, BYTE* indices, bool backwards, const Limit& limit, const Pick& pick) {
+  void MapRow(const uint8_t* row, uint8_t* indices, bool backwards, const Limit& limit, const Pick& pick) {
     int step = backwards ? -1 : 1;
     int x = backwards ? m_width - 1 : 0;
     std::array<int, 3> next = {}, below = {}, last = {};
@@ -25,7 +25,7 @@ class CErrorDiffusion {
         int correction = limit((next[i] + m_errors[x + 1][i] + 8) >> 4);
         color[i] = std::clamp(row[3 * x + i] + correction, 0, 255);
       }
-      indices[x] = static_cast<BYTE>(pick(color, shown));
+      indices[x] = static_cast<uint8_t>(pick(color, shown));
       for (int i = 0; i < 3; ++i) {
         int error = color[i] - shown[i];
         next[i] = 7 * error;

@@ -5,7 +5,8 @@
 #include "imaging/core/ConvertRows.h"
 #include "imaging/core/RowOps.h"
 
-void ExpandRowTo24(DIBPixelFormat format, const RGBQUAD* colors, const BYTE* row, int width, BYTE* target) {
+void ExpandRowTo24(DIBPixelFormat format, const RGBQUAD* colors, const uint8_t* row, int width,
+                   uint8_t* target) {
   switch (format) {
     case kFormat24: std::copy_n(row, 3 * width, target); return;
     case kFormat32: return ConvertRow32To24(row, target, width);
@@ -26,7 +27,7 @@ CRowExpander::CRowExpander(const CDIB& dib) : m_dib(dib), m_format(dib.GetPixelF
   if (m_format != kFormat24) m_row.resize(size_t{3} * dib.GetWidth());
 }
 
-const BYTE* CRowExpander::Read(int y) {
+const uint8_t* CRowExpander::Read(int y) {
   if (m_format == kFormat24) return m_dib.GetRow(y);
   ExpandRowTo24(m_format, m_dib.GetPalette(), m_dib.GetRow(y), m_dib.GetWidth(), m_row.data());
   return m_row.data();

@@ -6,7 +6,8 @@
 #include "imaging/core/DIB.h"
 
 // `colors` holds one for each index that a pixel can name. An unknown format leaves the target.
-void ExpandRowTo24(DIBPixelFormat format, const RGBQUAD* colors, const BYTE* row, int width, BYTE* target);
+void ExpandRowTo24(DIBPixelFormat format, const RGBQUAD* colors, const uint8_t* row, int width,
+                   uint8_t* target);
 
 // The rows of an image, one after the other.
 class CRowExpander {
@@ -14,10 +15,10 @@ class CRowExpander {
   explicit CRowExpander(const CDIB& dib);
 
   // Row y in memory order; it lasts until the next one is read.
-  const BYTE* Read(int y);
+  const uint8_t* Read(int y);
 
  private:
   const CDIB& m_dib;
   DIBPixelFormat m_format;
-  std::vector<BYTE> m_row;
+  std::vector<uint8_t> m_row;
 };

@@ -12,12 +12,12 @@ void CGammaTable::SetGamma(double gamma) {
 void CGammaTable::Build() {
   // Cut off, not rounded: even a gamma of 1 makes some values one lower.
   for (size_t i = 0; i < m_table8.size(); ++i)
-    m_table8[i] = static_cast<BYTE>(std::pow(i * (1 / 255.0), 1 / m_gamma) * 255);
+    m_table8[i] = static_cast<uint8_t>(std::pow(i * (1 / 255.0), 1 / m_gamma) * 255);
   for (size_t i = 0; i < m_table5.size(); ++i)
     m_table5[i] = static_cast<WORD>(std::pow(i * (1 / 31.0), 1 / m_gamma) * 31);
 }
 
-void CGammaTable::ApplyToRow8(const BYTE* from, BYTE* to, int count) const {
+void CGammaTable::ApplyToRow8(const uint8_t* from, uint8_t* to, int count) const {
   for (int i = 0; i < count; ++i) to[i] = m_table8[from[i]];
 }
 
@@ -29,8 +29,7 @@ void CGammaTable::ApplyToRow555(const WORD* from, WORD* to, int pixels) const {
 }
 
 void CGammaTable::ApplyToPalette(RGBQUAD* colors, int count) const {
-  for (int i = 0; i < count; ++i) {
-    for (BYTE* channel : {&colors[i].rgbBlue, &colors[i].rgbGreen, &colors[i].rgbRed})
+  for (int i = 0; i < count; ++i)
+    for (uint8_t* channel : {&colors[i].rgbBlue, &colors[i].rgbGreen, &colors[i].rgbRed})
       *channel = m_table8[*channel];
-  }
 }

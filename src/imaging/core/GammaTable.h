@@ -14,9 +14,9 @@ class CGammaTable {
   double GetGamma() const { return m_gamma; }
 
   // Target and source may be one.
-  void ApplyToRow8(const BYTE* from, BYTE* to, int count) const;
-  void ApplyToRow24(const BYTE* from, BYTE* to, int pixels) const { ApplyToRow8(from, to, pixels * 3); }
-  void ApplyToRow24InPlace(BYTE* row, int pixels) const { ApplyToRow24(row, row, pixels); }
+  void ApplyToRow8(const uint8_t* from, uint8_t* to, int count) const;
+  void ApplyToRow24(const uint8_t* from, uint8_t* to, int pixels) const { ApplyToRow8(from, to, pixels * 3); }
+  void ApplyToRow24InPlace(uint8_t* row, int pixels) const { ApplyToRow24(row, row, pixels); }
   void ApplyToRow555(const WORD* from, WORD* to, int pixels) const;
   void ApplyToPalette(RGBQUAD* colors, int count) const;
 
@@ -24,6 +24,6 @@ class CGammaTable {
   void Build();
 
   double m_gamma = 1;
-  std::array<BYTE, 256> m_table8;
+  std::array<uint8_t, 256> m_table8;
   std::array<WORD, 32> m_table5;
 };

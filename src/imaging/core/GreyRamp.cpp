@@ -6,7 +6,7 @@
 #include "imaging/core/DIBFactory.h"
 
 CDIBHandle MakeGreysDirect(const CDIBHandle& source) {
-  std::array<BYTE, 256> greys;
+  std::array<uint8_t, 256> greys;
   std::transform(source->GetPalette(), source->GetPalette() + 256, greys.begin(),
                  [](const RGBQUAD& color) { return color.rgbRed; });
   bool isDirect = true;
@@ -15,9 +15,9 @@ CDIBHandle MakeGreysDirect(const CDIBHandle& source) {
 
   CDIBHandle direct = NewDIB({.width = source->GetWidth(), .height = source->GetHeight(), .bits = 8});
   for (int y = 0; direct && y < source->GetHeight(); ++y) {
-    const BYTE* row = source->GetRow(y);
+    const uint8_t* row = source->GetRow(y);
     std::transform(row, row + source->GetWidth(), direct->GetRow(y),
-                   [&](BYTE index) { return greys[index]; });
+                   [&](uint8_t index) { return greys[index]; });
   }
   return direct;
 }

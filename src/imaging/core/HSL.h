@@ -23,13 +23,12 @@ inline void RGBToHSL(int red, int green, int blue, float& hue, float& saturation
   saturation = static_cast<float>(range) / static_cast<float>(lightness <= 0.5f ? sum : 2 * full - sum);
 
   auto part = [&](int channel) { return static_cast<float>(max - channel) / static_cast<float>(6 * range); };
-  if (max == red) {
+  if (max == red)
     hue = green != min ? 0.16666667f - part(green) : 0.8333333f + part(blue);
-  } else if (max == green) {
+  else if (max == green)
     hue = blue != min ? 0.5f - part(blue) : 0.16666667f + part(red);
-  } else {
+  else
     hue = red != min ? 0.8333333f - part(red) : 0.5f + part(green);
-  }
 }
 
 template <int full, class Channel>
@@ -66,7 +65,8 @@ inline void RGBToHSL8(int red, int green, int blue, float& hue, float& saturatio
 inline void RGBToHSL16(int red, int green, int blue, float& hue, float& saturation, float& lightness) {
   RGBToHSL<65535>(red, green, blue, hue, saturation, lightness);
 }
-inline void HSLToRGB8(float hue, float saturation, float lightness, BYTE& red, BYTE& green, BYTE& blue) {
+inline void HSLToRGB8(float hue, float saturation, float lightness, uint8_t& red, uint8_t& green,
+                      uint8_t& blue) {
   HSLToRGB<255>(hue, saturation, lightness, red, green, blue);
 }
 inline void HSLToRGB16(float hue, float saturation, float lightness, WORD& red, WORD& green, WORD& blue) {

@@ -4,8 +4,8 @@
 #include "platform/Types.h"
 
 // A weight of 0 answers b, one of 256 answers a.
-inline BYTE LerpChannel8(BYTE a, BYTE b, int weight) {
-  return static_cast<BYTE>(((a - b) * weight >> 8) + b);
+inline uint8_t LerpChannel8(uint8_t a, uint8_t b, int weight) {
+  return static_cast<uint8_t>(((a - b) * weight >> 8) + b);
 }
 
 // The same with weights up to 65536.

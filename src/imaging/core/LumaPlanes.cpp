@@ -8,20 +8,22 @@
 #include "imaging/core/WideRows.h"
 #include "imaging/core/YCbCr.h"
 
-void SplitPixels(const Bgr24* from, BYTE* luma, BYTE* cb, BYTE* cr, int count) {
+void SplitPixels(const Bgr24* from, uint8_t* luma, uint8_t* cb, uint8_t* cr, int count) {
   CRGBToYCbCr::ConvertRow8(&from->blue, luma, cb, cr, count, 3);
 }
-void SplitPixels(const Bgra32* from, BYTE* luma, BYTE* cb, BYTE* cr, int count) {
+void SplitPixels(const Bgra32* from, uint8_t* luma, uint8_t* cb, uint8_t* cr, int count) {
   CRGBToYCbCr::ConvertRow8(&from->blue, luma, cb, cr, count, 4);
 }
 void SplitPixels(const Rgba64* from, WORD* luma, WORD* cb, WORD* cr, int count) {
   CRGBToYCbCr::ConvertRow16(&from->red, luma, cb, cr, count, 4);
 }
 
-void JoinPixels(const BYTE* luma, const BYTE* cb, const BYTE* cr, const Bgr24*, Bgr24* to, int count) {
+void JoinPixels(const uint8_t* luma, const uint8_t* cb, const uint8_t* cr, const Bgr24*, Bgr24* to,
+                int count) {
   CYCbCrToRGB::ConvertRow8(luma, cb, cr, &to->blue, count, 3);
 }
-void JoinPixels(const BYTE* luma, const BYTE* cb, const BYTE* cr, const Bgra32* from, Bgra32* to, int count) {
+void JoinPixels(const uint8_t* luma, const uint8_t* cb, const uint8_t* cr, const Bgra32* from, Bgra32* to,
+                int count) {
   CYCbCrToRGB::ConvertRow8(luma, cb, cr, &to->blue, count, 4);
   for (int x = 0; x < count; ++x) to[x].alpha = from[x].alpha;
 }
@@ -44,10 +46,14 @@ void JoinPixels(const WORD* luma, const WORD* cb, const WORD* cr, const Rgba64* 
   }
 }
 
+namespace {
+
 template <class Pixel>
-static typename Pixel::Channel* PlaneRow(const CDIBHandle& plane, int y) {
+typename Pixel::Channel* PlaneRow(const CDIBHandle& plane, int y) {
   return reinterpret_cast<typename Pixel::Channel*>(plane->GetRow(y));
 }
+
+}  // namespace
 
 bool SplitIntoPlanes(const CDIB& source, LumaPlanes& planes, const RowLoop& loop) {
   return WithPixels<Bgr24, Bgra32, Rgba64>(source, [&]<class Pixel>() {

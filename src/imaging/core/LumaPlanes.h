@@ -5,13 +5,15 @@
 
 struct RowLoop;
 
-void SplitPixels(const Bgr24* from, BYTE* luma, BYTE* cb, BYTE* cr, int count);
-void SplitPixels(const Bgra32* from, BYTE* luma, BYTE* cb, BYTE* cr, int count);
+void SplitPixels(const Bgr24* from, uint8_t* luma, uint8_t* cb, uint8_t* cr, int count);
+void SplitPixels(const Bgra32* from, uint8_t* luma, uint8_t* cb, uint8_t* cr, int count);
 void SplitPixels(const Rgba64* from, WORD* luma, WORD* cb, WORD* cr, int count);
 
 // The result takes its alpha from other pixels, which may be its own.
-void JoinPixels(const BYTE* luma, const BYTE* cb, const BYTE* cr, const Bgr24* from, Bgr24* to, int count);
-void JoinPixels(const BYTE* luma, const BYTE* cb, const BYTE* cr, const Bgra32* from, Bgra32* to, int count);
+void JoinPixels(const uint8_t* luma, const uint8_t* cb, const uint8_t* cr, const Bgr24* from, Bgr24* to,
+                int count);
+void JoinPixels(const uint8_t* luma, const uint8_t* cb, const uint8_t* cr, const Bgra32* from, Bgra32* to,
+                int count);
 void JoinPixels(const WORD* luma, const WORD* cb, const WORD* cr, const Rgba64* from, Rgba64* to, int count);
 
 struct LumaPlanes {

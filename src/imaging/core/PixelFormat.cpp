@@ -46,9 +46,8 @@ bool IsGreyPalette(const BITMAPINFOHEADER* header) {
 
 DIBPixelFormat GetPixelFormatFromHeader(const BITMAPINFOHEADER* header) {
   if (header->biCompression == kCompressionGrey16) return kFormatGrey16;
-  for (const PixelFormatInfo& info : kPixelFormats) {
+  for (const PixelFormatInfo& info : kPixelFormats)
     if (info.bits == header->biBitCount && info.isGrey == IsGreyPalette(header)) return info.format;
-  }
   return kFormatNone;
 }
 

@@ -44,9 +44,8 @@ inline constexpr PixelFormatInfo kPixelFormats[] = {
 
 // What is unknown counts as three channels without bits.
 constexpr PixelFormatInfo GetFormatInfo(int format) {
-  for (const PixelFormatInfo& info : kPixelFormats) {
+  for (const PixelFormatInfo& info : kPixelFormats)
     if (info.format == format) return info;
-  }
   return {kFormatNone, 0, 3, 0};
 }
 

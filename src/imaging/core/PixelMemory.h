@@ -9,12 +9,12 @@
 
 // A block for pixels: aligned to 16 bytes and not cleared. Null when there is no memory. It is one of new[],
 // and may be freed with delete[] as well.
-inline BYTE* AllocatePixels(size_t size) {
+inline uint8_t* AllocatePixels(size_t size) {
   static_assert(__STDCPP_DEFAULT_NEW_ALIGNMENT__ >= 16, "rows of 32-bit pixels start at 16 bytes");
   return platform::NewPixels(size);
 }
 
 struct PixelsDeleter {
-  void operator()(BYTE* block) const { platform::DeletePixels(block); }
+  void operator()(uint8_t* block) const { platform::DeletePixels(block); }
 };
-using PixelBlock = std::unique_ptr<BYTE[], PixelsDeleter>;
+using PixelBlock = std::unique_ptr<uint8_t[], PixelsDeleter>;

@@ -16,7 +16,7 @@ struct BgrSum {
     return *this;
   }
   explicit operator Bgr24() const {
-    return {static_cast<BYTE>(blue), static_cast<BYTE>(green), static_cast<BYTE>(red)};
+    return {static_cast<uint8_t>(blue), static_cast<uint8_t>(green), static_cast<uint8_t>(red)};
   }
 };
 
@@ -26,7 +26,7 @@ struct IndexReader {
   static constexpr int kDepth = depth;
   const RGBQUAD* colors;
 
-  BgrSum operator()(const BYTE* row, int x) const {
+  BgrSum operator()(const uint8_t* row, int x) const {
     constexpr int perByte = 8 / depth;
     int index = row[x / perByte] >> (perByte - 1 - x % perByte) * depth & ((1 << depth) - 1);
     return {colors[index].rgbBlue, colors[index].rgbGreen, colors[index].rgbRed};
@@ -37,7 +37,7 @@ struct IndexReader {
 struct Reader555 {
   static constexpr int kDepth = 16;
 
-  BgrSum operator()(const BYTE* row, int x) const {
+  BgrSum operator()(const uint8_t* row, int x) const {
     uint16_t word;
     std::memcpy(&word, row + 2 * x, sizeof word);
     return {word * 8u & 0xF8u, word >> 2 & 0xF8u, word >> 7 & 0xF8u};
@@ -47,14 +47,16 @@ struct Reader555 {
 struct Reader24 {
   static constexpr int kDepth = 24;
 
-  BgrSum operator()(const BYTE* row, int x) const { return {row[3 * x], row[3 * x + 1], row[3 * x + 2]}; }
+  BgrSum operator()(const uint8_t* row, int x) const { return {row[3 * x], row[3 * x + 1], row[3 * x + 2]}; }
 };
 
 // The high bytes of 16-bit channels.
 struct Reader64 {
   static constexpr int kDepth = 64;
 
-  BgrSum operator()(const BYTE* row, int x) const { return {row[8 * x + 5], row[8 * x + 3], row[8 * x + 1]}; }
+  BgrSum operator()(const uint8_t* row, int x) const {
+    return {row[8 * x + 5], row[8 * x + 3], row[8 * x + 1]};
+  }
 };
 
 // Calls `use` with the reader for a depth; false for depths without one.

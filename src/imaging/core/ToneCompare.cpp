@@ -39,22 +39,23 @@ CDIBHandle ApplyOutputLevelsDIB(const CDIBHandle& source, float gamma, uint32_t 
   if (!HasFormat(source, kFormat24)) return {};
   // The range is divided by 256, so that 255 comes out one lower.
   float scale = (static_cast<float>(high) - static_cast<float>(low)) * (1 / 256.f);
-  std::array<BYTE, 256> table;
+  std::array<uint8_t, 256> table;
   for (int i = 0; i < 256; ++i) {
     double value = std::pow(i * (1 / 255.0), 1.0 / gamma) * 255 * scale + low + 0.5;
-    table[i] = static_cast<BYTE>(std::clamp(value, 0.0, 255.0));
+    table[i] = static_cast<uint8_t>(std::clamp(value, 0.0, 255.0));
   }
   CDIBHandle target = NewDIB(source->GetShape());
   return ForEachRow(target, progress, [&](int y) {
-    const BYTE* from = source->GetRow(y);
-    std::transform(from, from + 3 * source->GetWidth(), target->GetRow(y), [&](BYTE i) { return table[i]; });
+    const uint8_t* from = source->GetRow(y);
+    std::transform(from, from + 3 * source->GetWidth(), target->GetRow(y),
+                   [&](uint8_t i) { return table[i]; });
   });
 }
 
 namespace {
 
 // What removing a cast divides blue, green and red by.
-std::array<double, 3> GetCastFactors(int32_t amount, const BYTE* reference) {
+std::array<double, 3> GetCastFactors(int32_t amount, const uint8_t* reference) {
   int light = std::max((601 * reference[1] + 306 * reference[2] + 117 * reference[0]) >> 10, 1);
   std::array<double, 3> factors;
   for (int i = 0; i < 3; ++i) factors[i] = (double{1} * reference[i] / light - 1) * (amount * 0.01) + 1;
@@ -70,22 +71,20 @@ Channel RemoveCast(Channel value, double factor) {
 
 }  // namespace
 
-CDIBHandle RemoveColorCastDIB(const CDIBHandle& source, int32_t amount, const BYTE* reference,
+CDIBHandle RemoveColorCastDIB(const CDIBHandle& source, int32_t amount, const uint8_t* reference,
                               const Progress& progress) {
   auto factors = GetCastFactors(amount, reference);
   CDIBHandle target;
   if (HasFormat(source, kFormat24)) {
-    std::array<std::array<BYTE, 256>, 3> tables;
-    for (int i = 0; i < 3; ++i) {
-      for (int value = 0; value < 256; ++value) tables[i][value] = RemoveCast<BYTE>(value, factors[i]);
-    }
+    std::array<std::array<uint8_t, 256>, 3> tables;
+    for (int i = 0; i < 3; ++i)
+      for (int value = 0; value < 256; ++value) tables[i][value] = RemoveCast<uint8_t>(value, factors[i]);
     target = NewDIB(source->GetShape());
     return ForEachRow(target, progress, [&](int y) {
-      const BYTE* from = source->GetRow(y);
-      BYTE* to = target->GetRow(y);
-      for (int x = 0; x < source->GetWidth(); ++x, from += 3, to += 3) {
+      const uint8_t* from = source->GetRow(y);
+      uint8_t* to = target->GetRow(y);
+      for (int x = 0; x < source->GetWidth(); ++x, from += 3, to += 3)
         for (int i = 0; i < 3; ++i) to[i] = tables[i][from[i]];
-      }
     });
   }
   if (!HasFormat(source, kFormat64)) return {};
@@ -94,33 +93,32 @@ CDIBHandle RemoveColorCastDIB(const CDIBHandle& source, int32_t amount, const BY
     auto [blue, green, red] = factors;
     const auto* from = PixelRow<Rgba64>(*source, y);
     auto* to = PixelRow<Rgba64>(*target, y);
-    for (int x = 0; x < source->GetWidth(); ++x) {
+    for (int x = 0; x < source->GetWidth(); ++x)
       to[x] = {RemoveCast(from[x].red, red), RemoveCast(from[x].green, green), RemoveCast(from[x].blue, blue),
                from[x].alpha};
-    }
   });
 }
 
-BYTE* GetCastRemovedColor(BYTE* color, int32_t amount, const BYTE* reference) {
+uint8_t* GetCastRemovedColor(uint8_t* color, int32_t amount, const uint8_t* reference) {
   auto factors = GetCastFactors(amount, reference);
   for (int i = 0; i < 3; ++i) color[i] = RemoveCast(reference[i], factors[i]);
   return color;
 }
 
-bool IsWhitePixel(const BYTE* bgr) { return (bgr[0] & bgr[1] & bgr[2]) == 255; }
-bool IsBlackPixel(const BYTE* bgr) { return (bgr[0] | bgr[1] | bgr[2]) == 0; }
+bool IsWhitePixel(const uint8_t* bgr) { return (bgr[0] & bgr[1] & bgr[2]) == 255; }
+bool IsBlackPixel(const uint8_t* bgr) { return (bgr[0] | bgr[1] | bgr[2]) == 0; }
 
 CDIBHandle MarkClippedPixelsDIB(const CDIBHandle& unadjusted, const CDIBHandle& adjusted, COLORREF highlight,
                                 COLORREF shadow, const Progress& progress) {
   if (!CanCompare(unadjusted, adjusted, 24)) return {};
-  const BYTE bright[] = {GetBValue(highlight), GetGValue(highlight), GetRValue(highlight)};
-  const BYTE dark[] = {GetBValue(shadow), GetGValue(shadow), GetRValue(shadow)};
+  const uint8_t bright[] = {GetBValue(highlight), GetGValue(highlight), GetRValue(highlight)};
+  const uint8_t dark[] = {GetBValue(shadow), GetGValue(shadow), GetRValue(shadow)};
   CDIBHandle target = NewDIB(unadjusted->GetShape());
   return ForEachRow(target, progress, [&](int y) {
-    const BYTE *before = unadjusted->GetRow(y), *after = adjusted->GetRow(y);
-    BYTE* to = target->GetRow(y);
+    const uint8_t *before = unadjusted->GetRow(y), *after = adjusted->GetRow(y);
+    uint8_t* to = target->GetRow(y);
     for (int x = 0; x < target->GetWidth(); ++x, before += 3, after += 3, to += 3) {
-      const BYTE* shown = after;
+      const uint8_t* shown = after;
       if (IsWhitePixel(after) && !IsWhitePixel(before)) shown = bright;
       if (IsBlackPixel(after) && !IsBlackPixel(before)) shown = dark;
       std::copy_n(shown, 3, to);
@@ -130,17 +128,17 @@ CDIBHandle MarkClippedPixelsDIB(const CDIBHandle& unadjusted, const CDIBHandle& 
 
 namespace {
 
-BYTE Amplify(double difference, uint32_t gain) {
-  return static_cast<BYTE>(std::min(difference * gain + 0.5, 255.0));
+uint8_t Amplify(double difference, uint32_t gain) {
+  return static_cast<uint8_t>(std::min(difference * gain + 0.5, 255.0));
 }
 
 // Each difference of two rows of bytes, times the gain.
-void CompareBytes(const BYTE* before, const BYTE* after, BYTE* to, int count, uint32_t gain) {
+void CompareBytes(const uint8_t* before, const uint8_t* after, uint8_t* to, int count, uint32_t gain) {
   for (int x = 0; x < count; ++x) to[x] = Amplify(std::abs(before[x] - after[x]), gain);
 }
 
 // Hue, saturation or lightness, by mode.
-float GetComponent(const BYTE* bgr, uint32_t mode) {
+float GetComponent(const uint8_t* bgr, uint32_t mode) {
   float hsl[3];
   RGBToHSL8(bgr[2], bgr[1], bgr[0], hsl[0], hsl[1], hsl[2]);
   return hsl[mode];
@@ -154,15 +152,15 @@ CDIBHandle CompareDIB(const CDIBHandle& unadjusted, const CDIBHandle& adjusted, 
   if (!grey && (!CanCompare(unadjusted, adjusted, 24) || mode > kCompareChannels)) return {};
   CDIBHandle target = NewDIB(unadjusted->GetShape());
   return ForEachRow(target, progress, [&](int y) {
-    const BYTE *before = unadjusted->GetRow(y), *after = adjusted->GetRow(y);
+    const uint8_t *before = unadjusted->GetRow(y), *after = adjusted->GetRow(y);
     int width = target->GetWidth();
     if (grey || mode == kCompareChannels)
       return CompareBytes(before, after, target->GetRow(y), width * target->GetBytesPerPixel(), gain);
     auto* to = PixelRow<Bgr24>(*target, y);
     for (int x = 0; x < width; ++x, before += 3, after += 3) {
       float change = GetComponent(after, mode) - GetComponent(before, mode);
-      BYTE shown = Amplify(std::abs(change) * 255, gain);
-      to[x] = {.blue = 0, .green = change > 0 ? shown : BYTE{0}, .red = change < 0 ? shown : BYTE{0}};
+      uint8_t shown = Amplify(std::abs(change) * 255, gain);
+      to[x] = {.blue = 0, .green = change > 0 ? shown : uint8_t{0}, .red = change < 0 ? shown : uint8_t{0}};
     }
   });
 }

@@ -12,16 +12,16 @@ CDIBHandle ApplyOutputLevelsDIB(const CDIBHandle& source, float gamma, uint32_t 
 
 // 24 and 64 bits: at 100 per cent the reference colour (blue, green, red) becomes grey, and the others
 // follow.
-CDIBHandle RemoveColorCastDIB(const CDIBHandle& source, int32_t amount, const BYTE* reference,
+CDIBHandle RemoveColorCastDIB(const CDIBHandle& source, int32_t amount, const uint8_t* reference,
                               const Progress& progress = {});
 // What the reference colour itself becomes; answers `color`.
-BYTE* GetCastRemovedColor(BYTE* color, int32_t amount, const BYTE* reference);
+uint8_t* GetCastRemovedColor(uint8_t* color, int32_t amount, const uint8_t* reference);
 
 // 24 bits: the adjusted image, with a colour where the adjustment made pixels pure white or pure black.
 CDIBHandle MarkClippedPixelsDIB(const CDIBHandle& unadjusted, const CDIBHandle& adjusted, COLORREF highlight,
                                 COLORREF shadow, const Progress& progress = {});
-bool IsWhitePixel(const BYTE* bgr);
-bool IsBlackPixel(const BYTE* bgr);
+bool IsWhitePixel(const uint8_t* bgr);
+bool IsBlackPixel(const uint8_t* bgr);
 
 enum CompareMode : uint32_t { kCompareHue, kCompareSaturation, kCompareLightness, kCompareChannels };
 

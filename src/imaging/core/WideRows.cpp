@@ -6,10 +6,14 @@
 
 #define AVX2 __attribute__((target("avx2")))
 
-static const bool s_hasAvx2 = __builtin_cpu_supports("avx2");
+namespace {
+
+const bool s_hasAvx2 = __builtin_cpu_supports("avx2");
+
+}  // namespace
 
 // Eight pixels of three bytes, each spread to four with an empty one behind. Reads 28 bytes.
-AVX2 static inline __m256i Spread(const BYTE* from) {
+AVX2 static inline __m256i Spread(const uint8_t* from) {
   const __m256i kPlaces = _mm256_setr_epi8(0, 1, 2, -1, 3, 4, 5, -1, 6, 7, 8, -1, 9, 10, 11, -1,  //
                                            0, 1, 2, -1, 3, 4, 5, -1, 6, 7, 8, -1, 9, 10, 11, -1);
   __m128i low = _mm_loadu_si128(reinterpret_cast<const __m128i*>(from));
@@ -17,7 +21,7 @@ AVX2 static inline __m256i Spread(const BYTE* from) {
   return _mm256_shuffle_epi8(_mm256_set_m128i(high, low), kPlaces);
 }
 
-AVX2 static int To32(const BYTE* from, BYTE* to, int width) {
+AVX2 static int To32(const uint8_t* from, uint8_t* to, int width) {
   const __m256i kOpaque = _mm256_set1_epi32(static_cast<int>(0xFF000000));
   int x = 0;
   // The last group reads beyond its own pixels.
@@ -27,7 +31,7 @@ AVX2 static int To32(const BYTE* from, BYTE* to, int width) {
   return x;
 }
 
-AVX2 static inline __m256i Greys(const BYTE* from) {
+AVX2 static inline __m256i Greys(const uint8_t* from) {
   const __m256i kShares = _mm256_set1_epi64x(306LL << 32 | 601 << 16 | 117),
                 kNothing = _mm256_setzero_si256();
   __m256i pixels = Spread(from);
@@ -36,11 +40,11 @@ AVX2 static inline __m256i Greys(const BYTE* from) {
   return _mm256_srli_epi32(_mm256_hadd_epi32(first, second), 10);
 }
 
-AVX2 static int ToGrey(const BYTE* from, BYTE* to, int width) {
+AVX2 static int ToGrey(const uint8_t* from, uint8_t* to, int width) {
   const __m256i kOrder = _mm256_setr_epi32(0, 4, 1, 5, 2, 6, 3, 7);
   int x = 0;
   for (; x + 34 <= width; x += 32) {
-    const BYTE* pixels = from + 3 * x;
+    const uint8_t* pixels = from + 3 * x;
     __m256i left = _mm256_packus_epi32(Greys(pixels), Greys(pixels + 24));
     __m256i right = _mm256_packus_epi32(Greys(pixels + 48), Greys(pixels + 72));
     // Packing works in halves, which are put in order at the end.
@@ -50,14 +54,16 @@ AVX2 static int ToGrey(const BYTE* from, BYTE* to, int width) {
   return x;
 }
 
-int Convert24To32Wide(const BYTE* from, BYTE* to, int width) { return s_hasAvx2 ? To32(from, to, width) : 0; }
-int Convert24ToGrey8Wide(const BYTE* from, BYTE* to, int width) {
+int Convert24To32Wide(const uint8_t* from, uint8_t* to, int width) {
+  return s_hasAvx2 ? To32(from, to, width) : 0;
+}
+int Convert24ToGrey8Wide(const uint8_t* from, uint8_t* to, int width) {
   return s_hasAvx2 ? ToGrey(from, to, width) : 0;
 }
 
 #else
 
-int Convert24To32Wide(const BYTE*, BYTE*, int) { return 0; }
-int Convert24ToGrey8Wide(const BYTE*, BYTE*, int) { return 0; }
+int Convert24To32Wide(const uint8_t*, uint8_t*, int) { return 0; }
+int Convert24ToGrey8Wide(const uint8_t*, uint8_t*, int) { return 0; }
 
 #endif

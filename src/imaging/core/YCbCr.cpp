@@ -44,11 +44,11 @@ template <class Channel>
   blue = clamp(y + ((29032 * cb + kHalf) >> kShift));
 }
 
-WIDE void SplitRow8(const BYTE* __restrict row, BYTE* __restrict y, BYTE* __restrict cb, BYTE* __restrict cr,
-                    int count, int step) {
+WIDE void SplitRow8(const uint8_t* __restrict row, uint8_t* __restrict y, uint8_t* __restrict cb,
+                    uint8_t* __restrict cr, int count, int step) {
   WithStep(step, [=](auto pixelStep) {
     for (int x = 0; x < count; ++x) {
-      const BYTE* pixel = row + x * pixelStep;
+      const uint8_t* pixel = row + x * pixelStep;
       Split(pixel[2], pixel[1], pixel[0], y[x], cb[x], cr[x]);
     }
   });
@@ -64,11 +64,11 @@ WIDE void SplitRow16(const WORD* __restrict row, WORD* __restrict y, WORD* __res
   });
 }
 
-WIDE void JoinRow8(const BYTE* __restrict y, const BYTE* __restrict cb, const BYTE* __restrict cr,
-                   BYTE* __restrict row, int count, int step) {
+WIDE void JoinRow8(const uint8_t* __restrict y, const uint8_t* __restrict cb, const uint8_t* __restrict cr,
+                   uint8_t* __restrict row, int count, int step) {
   WithStep(step, [=](auto pixelStep) {
     for (int x = 0; x < count; ++x) {
-      BYTE* pixel = row + x * pixelStep;
+      uint8_t* pixel = row + x * pixelStep;
       Join(y[x], cb[x], cr[x], pixel[2], pixel[1], pixel[0]);
     }
   });
@@ -87,14 +87,15 @@ WIDE void JoinRow16(const WORD* __restrict y, const WORD* __restrict cb, const W
 
 }  // namespace
 
-void CRGBToYCbCr::ConvertRow8(const BYTE* row, BYTE* y, BYTE* cb, BYTE* cr, int count, int step) {
+void CRGBToYCbCr::ConvertRow8(const uint8_t* row, uint8_t* y, uint8_t* cb, uint8_t* cr, int count, int step) {
   int done = step == 3 ? Split24ToYCbCrWide(row, y, cb, cr, count) : 0;
   SplitRow8(row + done * step, y + done, cb + done, cr + done, count - done, step);
 }
 void CRGBToYCbCr::ConvertRow16(const WORD* row, WORD* y, WORD* cb, WORD* cr, int count, int step) {
   SplitRow16(row, y, cb, cr, count, step);
 }
-void CYCbCrToRGB::ConvertRow8(const BYTE* y, const BYTE* cb, const BYTE* cr, BYTE* row, int count, int step) {
+void CYCbCrToRGB::ConvertRow8(const uint8_t* y, const uint8_t* cb, const uint8_t* cr, uint8_t* row, int count,
+                              int step) {
   int done = step == 3 ? JoinYCbCrTo24Wide(y, cb, cr, row, count) : 0;
   JoinRow8(y + done, cb + done, cr + done, row + done * step, count - done, step);
 }
@@ -121,8 +122,8 @@ constexpr PhotoYCCTables kPhotoYCC = [] {
   return tables;
 }();
 
-void WritePhotoPixel(BYTE* target, int y, int c1, int c2) {
-  auto clamp = [](int value) { return static_cast<BYTE>(std::clamp(value, 0, 255)); };
+void WritePhotoPixel(uint8_t* target, int y, int c1, int c2) {
+  auto clamp = [](int value) { return static_cast<uint8_t>(std::clamp(value, 0, 255)); };
   int light = kPhotoYCC.y[y];
   target[0] = clamp(light + kPhotoYCC.c1Blue[c1]);
   target[1] = clamp(light + kPhotoYCC.c1Green[c1] + kPhotoYCC.c2Green[c2]);
@@ -131,26 +132,26 @@ void WritePhotoPixel(BYTE* target, int y, int c1, int c2) {
 
 }  // namespace
 
-void CPhotoYCCToRGB::ConvertRow(BYTE* target, const BYTE* source, int count) {
+void CPhotoYCCToRGB::ConvertRow(uint8_t* target, const uint8_t* source, int count) {
   for (int x = 0; x < count; ++x, source += 3, target += 3)
     WritePhotoPixel(target, source[2], source[1], source[0]);
 }
 
-void CPhotoYCCToRGB::ConvertRowSubsampled(BYTE* target, const BYTE* y, const BYTE* c1, const BYTE* c2,
-                                          int count) {
+void CPhotoYCCToRGB::ConvertRowSubsampled(uint8_t* target, const uint8_t* y, const uint8_t* c1,
+                                          const uint8_t* c2, int count) {
   for (int x = 0; x < count; ++x, target += 3) WritePhotoPixel(target, y[x], c1[x / 2], c2[x / 2]);
 }
 
-void ConvertRowToYCbCrWithCoefficients(const BYTE* source, BYTE* target, int count, float blue, float green,
-                                       float red) {
+void ConvertRowToYCbCrWithCoefficients(const uint8_t* source, uint8_t* target, int count, float blue,
+                                       float green, float red) {
   assert(blue < 1 && red < 1);
   int kb = static_cast<int>(blue * 1000), kg = static_cast<int>(green * 1000),
       kr = static_cast<int>(red * 1000);
   for (int x = 0; x < count; ++x, source += 3, target += 3) {
     int b = source[0], g = source[1], r = source[2];
     int y = (kg * g + kb * b + kr * r) / 1000;
-    target[0] = static_cast<BYTE>(y);
-    target[1] = static_cast<BYTE>((b - y) * 1000 / ((1000 - kb) * 2) + 127);
-    target[2] = static_cast<BYTE>((r - y) * 1000 / ((1000 - kr) * 2) + 127);
+    target[0] = static_cast<uint8_t>(y);
+    target[1] = static_cast<uint8_t>((b - y) * 1000 / ((1000 - kb) * 2) + 127);
+    target[2] = static_cast<uint8_t>((r - y) * 1000 / ((1000 - kr) * 2) + 127);
   }
 }

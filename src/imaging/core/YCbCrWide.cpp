@@ -30,10 +30,10 @@ constexpr Places kPlaces = [] {
   return places;
 }();
 
-AVX2 inline __m256i Load(const BYTE* from) {
+AVX2 inline __m256i Load(const uint8_t* from) {
   return _mm256_loadu_si256(reinterpret_cast<const __m256i*>(from));
 }
-AVX2 inline void Store(BYTE* to, __m256i bytes) {
+AVX2 inline void Store(uint8_t* to, __m256i bytes) {
   _mm256_storeu_si256(reinterpret_cast<__m256i*>(to), bytes);
 }
 
@@ -73,7 +73,7 @@ AVX2 inline __m256i PackSigned(const __m256i (&sums)[4]) {
   return _mm256_packs_epi16(_mm256_packs_epi32(sums[0], sums[1]), _mm256_packs_epi32(sums[2], sums[3]));
 }
 
-AVX2 int Split(const BYTE* row, BYTE* y, BYTE* cb, BYTE* cr, int width) {
+AVX2 int Split(const uint8_t* row, uint8_t* y, uint8_t* cb, uint8_t* cr, int width) {
   const Shares kLuma = {Pair(4899, 9617), Pair(1868, 8192)};
   const Shares kBlue = {Pair(-2765, -5427), Pair(8192, 8191)};
   const Shares kRed = {Pair(8192, -6860), Pair(-1332, 8191)};
@@ -122,7 +122,7 @@ AVX2 inline void Join(__m256i y, __m256i cb, __m256i cr, __m256i (&bgr)[3]) {
   bgr[2] = _mm256_add_epi16(y, Scale(cr, 22970));
 }
 
-AVX2 int Join(const BYTE* y, const BYTE* cb, const BYTE* cr, BYTE* row, int width) {
+AVX2 int Join(const uint8_t* y, const uint8_t* cb, const uint8_t* cr, uint8_t* row, int width) {
   const __m256i kNothing = _mm256_setzero_si256(), kMiddle = _mm256_set1_epi16(128);
   int x = 0;
   for (; x + 32 <= width; x += 32) {
@@ -183,10 +183,10 @@ AVX2 int Join(const WORD* y, const WORD* cb, const WORD* cr, const WORD* from, W
 
 }  // namespace
 
-int Split24ToYCbCrWide(const BYTE* row, BYTE* y, BYTE* cb, BYTE* cr, int width) {
+int Split24ToYCbCrWide(const uint8_t* row, uint8_t* y, uint8_t* cb, uint8_t* cr, int width) {
   return s_hasAvx2 ? Split(row, y, cb, cr, width) : 0;
 }
-int JoinYCbCrTo24Wide(const BYTE* y, const BYTE* cb, const BYTE* cr, BYTE* row, int width) {
+int JoinYCbCrTo24Wide(const uint8_t* y, const uint8_t* cb, const uint8_t* cr, uint8_t* row, int width) {
   return s_hasAvx2 ? Join(y, cb, cr, row, width) : 0;
 }
 int JoinYCbCrTo64Wide(const WORD* y, const WORD* cb, const WORD* cr, const WORD* from, WORD* row, int width) {
@@ -195,8 +195,8 @@ int JoinYCbCrTo64Wide(const WORD* y, const WORD* cb, const WORD* cr, const WORD*
 
 #else
 
-int Split24ToYCbCrWide(const BYTE*, BYTE*, BYTE*, BYTE*, int) { return 0; }
-int JoinYCbCrTo24Wide(const BYTE*, const BYTE*, const BYTE*, BYTE*, int) { return 0; }
+int Split24ToYCbCrWide(const uint8_t*, uint8_t*, uint8_t*, uint8_t*, int) { return 0; }
+int JoinYCbCrTo24Wide(const uint8_t*, const uint8_t*, const uint8_t*, uint8_t*, int) { return 0; }
 int JoinYCbCrTo64Wide(const WORD*, const WORD*, const WORD*, const WORD*, WORD*, int) { return 0; }
 
 #endif

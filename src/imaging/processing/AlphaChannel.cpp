@@ -35,13 +35,11 @@ CDIBHandle MapToNew(const CDIBHandle& source, const Kernel& kernel) {
 template <class Plane, class Pixel>
 void MergeRow(const Plane* plane, Pixel* target, int width) {
   constexpr double kFraction = 1.0 / kFull<Plane>;
-  for (int x = 0; x < width; ++x) {
-    if constexpr (kFull<Plane> == kFull<Pixel>) {
+  for (int x = 0; x < width; ++x)
+    if constexpr (kFull<Plane> == kFull<Pixel>)
       target[x].alpha = plane[x].grey;
-    } else {
+    else
       target[x].alpha = static_cast<typename Pixel::Channel>(plane[x].grey * kFraction * kFull<Pixel>);
-    }
-  }
 }
 
 CDIBHandle MaskAlpha(const CDIBHandle& image, const CDIBHandle& mask, bool cut) {
@@ -49,16 +47,15 @@ CDIBHandle MaskAlpha(const CDIBHandle& image, const CDIBHandle& mask, bool cut) 
   CDIBHandle result = NewDIB(image->GetShape());
   if (!result) return {};
   ForEachRow(image, [&]<class Pixel>(int y) {
-    const BYTE* under = mask->GetRow(y);
+    const uint8_t* under = mask->GetRow(y);
     auto* from = PixelRow<Pixel>(*image, y);
     auto* to = PixelRow<Pixel>(*result, y);
     for (int x = 0, width = image->GetWidth(); x < width; ++x) {
       to[x] = from[x];
-      if (!under[x]) {
+      if (!under[x])
         to[x].alpha = 0;
-      } else if (cut) {
+      else if (cut)
         from[x].alpha = 0;
-      }
     }
   });
   return result;
@@ -135,13 +132,13 @@ CDIBHandle CutMaskedAlpha(const CDIBHandle& image, const CDIBHandle& mask) {
   return MaskAlpha(image, mask, true);
 }
 
-CDIBHandle CreateCheckerboardDIB(int size, BYTE level1, BYTE level2) {
+CDIBHandle CreateCheckerboardDIB(int size, uint8_t level1, uint8_t level2) {
   CDIBHandle tile = NewDIB({.width = size, .height = size, .bits = 32});
   if (!tile) return {};
   for (int y = 0; y < size; ++y) {
     auto* row = PixelRow<Bgra32>(*tile, y);
     for (int x = 0; x < size; ++x) {
-      BYTE level = (x < size / 2) == (y < size / 2) ? level1 : level2;
+      uint8_t level = (x < size / 2) == (y < size / 2) ? level1 : level2;
       row[x] = {level, level, level, 255};
     }
   }
@@ -157,12 +154,12 @@ CDIBHandle CreateAlphaPatternImage(const CDIBHandle& source) {
   int holeX = static_cast<int>(0.25 * width), holeY = static_cast<int>(0.25 * height);
   for (int y = 0; y < height; ++y) {
     int distance = std::abs(height / 2 - y);
-    auto rowAlpha = static_cast<BYTE>(distance < band ? static_cast<double>(distance) / band * 255 : 255);
+    auto rowAlpha = static_cast<uint8_t>(distance < band ? static_cast<double>(distance) / band * 255 : 255);
     const auto* from = PixelRow<Bgr24>(*source, y);
     auto* to = PixelRow<Bgra32>(*result, y);
     for (int x = 0; x < width; ++x) {
       bool inHole = std::abs(y - holeY) < half && std::abs(x - holeX) < half;
-      to[x] = {from[x].blue, from[x].green, from[x].red, inHole ? BYTE{0} : rowAlpha};
+      to[x] = {from[x].blue, from[x].green, from[x].red, inHole ? uint8_t{0} : rowAlpha};
     }
   }
   return result;

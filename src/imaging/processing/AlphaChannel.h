@@ -28,6 +28,6 @@ CDIBHandle CopyMaskedAlpha(const CDIBHandle& image, const CDIBHandle& mask);
 CDIBHandle CutMaskedAlpha(const CDIBHandle& image, const CDIBHandle& mask);
 
 // An opaque 32-bit tile of two by two squares in two greys.
-CDIBHandle CreateCheckerboardDIB(int size, BYTE level1, BYTE level2);
+CDIBHandle CreateCheckerboardDIB(int size, uint8_t level1, uint8_t level2);
 // A 24-bit image as 32 bits, with a band that fades out around the middle and a transparent square.
 CDIBHandle CreateAlphaPatternImage(const CDIBHandle& source);

@@ -8,7 +8,9 @@
 namespace {
 
 // These digits are stated: the products differ from divisions by the maximum.
-[[gnu::always_inline]] inline float Fraction(BYTE alpha) { return static_cast<float>(alpha) * 0.003921569f; }
+[[gnu::always_inline]] inline float Fraction(uint8_t alpha) {
+  return static_cast<float>(alpha) * 0.003921569f;
+}
 [[gnu::always_inline]] inline float Fraction(WORD alpha) { return static_cast<float>(alpha) * 1.5259022e-5f; }
 
 template <class T>
@@ -23,9 +25,8 @@ template <class T>
 template <class T>
 [[gnu::always_inline]] inline bool IsOpaque(const T* row, int width) {
   T all[4] = {0, 0, 0, std::numeric_limits<T>::max()};
-  for (int x = 0; x < width; ++x, row += 4) {
+  for (int x = 0; x < width; ++x, row += 4)
     for (int c = 0; c < 4; ++c) all[c] &= row[c];
-  }
   return all[3] == std::numeric_limits<T>::max();
 }
 
@@ -35,26 +36,24 @@ template <class T>
   if (IsOpaque(from, width)) return void(std::copy_n(from, 4 * width, to));  // most photos are
   for (int x = 0; x < width; ++x, from += 4, to += 4) {
     float factor = from[3] ? kMost / static_cast<float>(from[3]) : 0;
-    for (int c = 0; c < 3; ++c) {
-      to[c] = static_cast<T>(std::min(kMost, static_cast<float>(from[c]) * factor));
-    }
+    for (int c = 0; c < 3; ++c) to[c] = static_cast<T>(std::min(kMost, static_cast<float>(from[c]) * factor));
     to[3] = from[3];
   }
 }
 
 }  // namespace
 
-WIDE void PremultiplyRow(const BYTE* from, BYTE* to, int width) { Premultiply(from, to, width); }
+WIDE void PremultiplyRow(const uint8_t* from, uint8_t* to, int width) { Premultiply(from, to, width); }
 WIDE void PremultiplyRow(const WORD* from, WORD* to, int width) { Premultiply(from, to, width); }
-WIDE void UnpremultiplyRow(const BYTE* from, BYTE* to, int width) { Unpremultiply(from, to, width); }
+WIDE void UnpremultiplyRow(const uint8_t* from, uint8_t* to, int width) { Unpremultiply(from, to, width); }
 WIDE void UnpremultiplyRow(const WORD* from, WORD* to, int width) { Unpremultiply(from, to, width); }
 
-WIDE void FlattenRow(const BYTE* from, BYTE* to, int width, const float background[3]) {
+WIDE void FlattenRow(const uint8_t* from, uint8_t* to, int width, const float background[3]) {
   float blue = background[0], green = background[1], red = background[2];
   for (int x = 0; x < width; ++x, from += 4, to += 3) {
     float alpha = Fraction(from[3]), rest = 1 - alpha;
-    to[0] = static_cast<BYTE>(static_cast<float>(from[0]) * alpha + rest * blue);
-    to[1] = static_cast<BYTE>(static_cast<float>(from[1]) * alpha + rest * green);
-    to[2] = static_cast<BYTE>(static_cast<float>(from[2]) * alpha + rest * red);
+    to[0] = static_cast<uint8_t>(static_cast<float>(from[0]) * alpha + rest * blue);
+    to[1] = static_cast<uint8_t>(static_cast<float>(from[1]) * alpha + rest * green);
+    to[2] = static_cast<uint8_t>(static_cast<float>(from[2]) * alpha + rest * red);
   }
 }

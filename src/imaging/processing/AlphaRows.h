@@ -3,12 +3,12 @@
 
 #include "platform/Types.h"
 
-void PremultiplyRow(const BYTE* from, BYTE* to, int width);
+void PremultiplyRow(const uint8_t* from, uint8_t* to, int width);
 void PremultiplyRow(const WORD* from, WORD* to, int width);
 
 // Colours above their alpha can't have come from premultiplying: they become the maximum.
-void UnpremultiplyRow(const BYTE* from, BYTE* to, int width);
+void UnpremultiplyRow(const uint8_t* from, uint8_t* to, int width);
 void UnpremultiplyRow(const WORD* from, WORD* to, int width);
 
 // Over a background of blue, green and red, into pixels of three channels.
-void FlattenRow(const BYTE* from, BYTE* to, int width, const float background[3]);
+void FlattenRow(const uint8_t* from, uint8_t* to, int width, const float background[3]);

@@ -17,9 +17,8 @@ std::optional<double> IP_GetAutoExposure(const CDIBHandle& image, const CHistogr
   const auto& [red, green, blue, luminance] = histogram->GetCounts();
   std::vector<int64_t> counts(luminance.begin(), luminance.end());
   const int levels = static_cast<int>(counts.size());
-  if (!image->IsGrey()) {
+  if (!image->IsGrey())
     for (int i = 0; i < levels; ++i) counts[i] = int64_t{red[i]} + green[i] + blue[i];
-  }
   std::partial_sum(counts.begin(), counts.end(), counts.begin());
   const auto total = static_cast<double>(counts.back());
   int level = levels - 1;

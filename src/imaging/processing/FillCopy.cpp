@@ -22,7 +22,7 @@ Run Clip(int64_t from, int64_t to, int64_t length, int fromSize, int toSize) {
 }
 
 // Pixels of less than a byte, the first one in the highest bits.
-void CopyIndices(const BYTE* from, BYTE* to, Run columns, int depth) {
+void CopyIndices(const uint8_t* from, uint8_t* to, Run columns, int depth) {
   int perByte = 8 / depth, mask = (1 << depth) - 1;
   auto getShift = [=](int x) { return (perByte - 1 - x % perByte) * depth; };
   bool aligned = columns.from % perByte == 0 && columns.to % perByte == 0;
@@ -31,8 +31,8 @@ void CopyIndices(const BYTE* from, BYTE* to, Run columns, int depth) {
   for (int i = whole * perByte; i < columns.length; ++i) {
     int x = columns.from + i, target = columns.to + i, shift = getShift(target);
     int index = from[x / perByte] >> getShift(x) & mask;
-    BYTE& byte = to[target / perByte];
-    byte = static_cast<BYTE>((byte & ~(mask << shift)) | index << shift);
+    uint8_t& byte = to[target / perByte];
+    byte = static_cast<uint8_t>((byte & ~(mask << shift)) | index << shift);
   }
 }
 
@@ -48,8 +48,8 @@ void CopyArea(const CDIBHandle& from, Place source, const CDIBHandle& to, Place 
   Run rows = Clip(source.y, target.y, height, from->GetHeight(), to->GetHeight());
   int bits = from->GetBitCount(), threads = ThreadsForPixels(int64_t{columns.length} * rows.length);
   ParallelRows({.count = rows.length, .threads = threads}, [&](int y, int) {
-    const BYTE* read = from->GetRow(rows.from + y);
-    BYTE* write = to->GetRow(rows.to + y);
+    const uint8_t* read = from->GetRow(rows.from + y);
+    uint8_t* write = to->GetRow(rows.to + y);
     if (bits < 8) return CopyIndices(read, write, columns, bits);
     size_t bytes = bits / 8;
     std::memmove(write + bytes * columns.to, read + bytes * columns.from, bytes * columns.length);
@@ -61,15 +61,15 @@ void CopyArea(const CDIBHandle& from, Place source, const CDIBHandle& to, Place 
 bool FillDIB(const CDIBHandle& image, COLORREF color, uint16_t alpha) {
   if (!image) return false;
   int width = image->GetWidth();
-  BYTE red = GetRValue(color), green = GetGValue(color), blue = GetBValue(color);
-  auto high = [](BYTE channel) { return static_cast<uint16_t>(channel << 8); };
+  uint8_t red = GetRValue(color), green = GetGValue(color), blue = GetBValue(color);
+  auto high = [](uint8_t channel) { return static_cast<uint16_t>(channel << 8); };
   if (image->GetBitCount() == 64) {
     const Rgba64 pixel = {high(red), high(green), high(blue), alpha};
     return ParallelRows(LoopOver(*image),
                         [&](int y, int) { std::fill_n(PixelRow<Rgba64>(*image, y), width, pixel); });
   }
   if (!image->GetBits()) return false;
-  const BYTE* first = image->GetRow(0);
+  const uint8_t* first = image->GetRow(0);
   size_t stride = image->GetStride();
   switch (image->GetBitCount()) {
     case 8: std::memset(image->GetRow(0), red, stride); break;
@@ -77,7 +77,7 @@ bool FillDIB(const CDIBHandle& image, COLORREF color, uint16_t alpha) {
     case 24: std::fill_n(PixelRow<Bgr24>(*image, 0), width, Bgr24{blue, green, red}); break;
     case 32:
       std::fill_n(PixelRow<Bgra32>(*image, 0), width,
-                  Bgra32{blue, green, red, static_cast<BYTE>(alpha >> 8)});
+                  Bgra32{blue, green, red, static_cast<uint8_t>(alpha >> 8)});
       break;
     default: return false;
   }

@@ -19,8 +19,8 @@ struct Picture {
   int GetHeight() const { return static_cast<int>(rows.size()); }
   void Flip() { std::reverse(rows.begin(), rows.end()); }
 };
-using Source = Picture<const BYTE>;
-using Result = Picture<BYTE>;
+using Source = Picture<const uint8_t>;
+using Result = Picture<uint8_t>;
 
 template <class Byte>
 Picture<Byte> PictureOf(const CDIBHandle& dib) {
@@ -32,9 +32,8 @@ Picture<Byte> PictureOf(const CDIBHandle& dib) {
 template <class Byte>
 Picture<Byte> PictureOf(const BITMAPINFOHEADER& header, Byte* bits) {
   Picture<Byte> picture{header.biWidth, header.biBitCount, {}};
-  for (int y = 0; y < header.biHeight; ++y) {
+  for (int y = 0; y < header.biHeight; ++y)
     picture.rows.push_back(bits + y * RowBytes(header.biWidth, header.biBitCount));
-  }
   return picture;
 }
 
@@ -47,22 +46,20 @@ bool CanArrange(int bits) {
 int NormalizeAngle(int angle) { return static_cast<int>((int64_t{angle} + 360) % 360); }
 
 // Pixels of 1 and 4 bits; the leftmost one of a byte has its highest bits.
-int GetIndex(const BYTE* row, int x, int bits) {
+int GetIndex(const uint8_t* row, int x, int bits) {
   return row[x * bits / 8] >> (8 - bits - x * bits % 8) & ((1 << bits) - 1);
 }
-void AddIndex(BYTE* row, int x, int bits, int index) {
-  row[x * bits / 8] |= static_cast<BYTE>(index << (8 - bits - x * bits % 8));
+void AddIndex(uint8_t* row, int x, int bits, int index) {
+  row[x * bits / 8] |= static_cast<uint8_t>(index << (8 - bits - x * bits % 8));
 }
 
 template <int pixelBytes>
-void MirrorPixels(const BYTE* source, BYTE* result, int width) {
+void MirrorPixels(const uint8_t* source, uint8_t* result, int width) {
   source += int64_t{width} * pixelBytes;
-  for (int x = 0; x < width; ++x, result += pixelBytes) {
-    std::memcpy(result, source -= pixelBytes, pixelBytes);
-  }
+  for (int x = 0; x < width; ++x, result += pixelBytes) std::memcpy(result, source -= pixelBytes, pixelBytes);
 }
 
-void MirrorRow(const BYTE* source, BYTE* result, int width, int bits) {
+void MirrorRow(const uint8_t* source, uint8_t* result, int width, int bits) {
   switch (bits) {
     case 8: return MirrorPixels<1>(source, result, width);
     case 16: return MirrorPixels<2>(source, result, width);
@@ -77,17 +74,16 @@ void MirrorRow(const BYTE* source, BYTE* result, int width, int bits) {
 // Pixels smaller than a byte are added to what is there.
 void ClearForIndices(const Result& result) {
   if (result.bits >= 8) return;
-  for (BYTE* row : result.rows) std::memset(row, 0, RowBytes(result.width, result.bits));
+  for (uint8_t* row : result.rows) std::memset(row, 0, RowBytes(result.width, result.bits));
 }
 
 bool CopyRows(const Source& source, const Result& result, bool mirror, const Progress& progress) {
   if (mirror) ClearForIndices(result);
   for (int y = 0; y < source.GetHeight(); ++y) {
-    if (mirror) {
+    if (mirror)
       MirrorRow(source.rows[y], result.rows[y], source.width, source.bits);
-    } else {
+    else
       std::memcpy(result.rows[y], source.rows[y], RowBytes(source.width, source.bits));
-    }
     if (!progress.ReportRise(y, source.GetHeight())) return false;
   }
   return true;
@@ -100,18 +96,16 @@ bool Transpose(const Source& source, const Result& result, int threads, const Pr
     // On one thread, since columns share their bytes.
     ClearForIndices(result);
     for (int y = 0; y < height; ++y) {
-      for (int x = 0; x < source.width; ++x) {
+      for (int x = 0; x < source.width; ++x)
         AddIndex(result.rows[x], y, source.bits, GetIndex(source.rows[y], x, source.bits));
-      }
       if (!progress.ReportRise(y, height)) return false;
     }
     return true;
   }
   auto endOf = [height](int strip) { return std::min((strip + 1) * kTransposedRows, height); };
   auto report = [&](int strip, int) {
-    for (int y = strip * kTransposedRows; y < endOf(strip); ++y) {
+    for (int y = strip * kTransposedRows; y < endOf(strip); ++y)
       if (!progress.ReportRise(y, height)) return false;
-    }
     return true;
   };
   int strips = (height + kTransposedRows - 1) / kTransposedRows;
@@ -155,20 +149,20 @@ bool IP_FlipMirror(const CDIBHandle& source, const CDIBHandle& result, bool mirr
                    const Progress& progress) {
   if (!source || !CanArrange(source->GetBitCount())) return false;
   if (!source->IsSameSize(result) || result->GetBitCount() != source->GetBitCount()) return false;
-  auto rows = PictureOf<const BYTE>(source);
+  auto rows = PictureOf<const uint8_t>(source);
   if (flip) rows.Flip();
-  return CopyRows(rows, PictureOf<BYTE>(result), mirror, progress);
+  return CopyRows(rows, PictureOf<uint8_t>(result), mirror, progress);
 }
 
 bool IP_RotateRightAngle(const CDIBHandle& source, const CDIBHandle& result, int angle,
                          const Progress& progress) {
   if (!source || !result) return false;
   int threads = LoopOver(*source).threads;
-  return Rotate(PictureOf<const BYTE>(source), PictureOf<BYTE>(result), angle, threads, progress);
+  return Rotate(PictureOf<const uint8_t>(source), PictureOf<uint8_t>(result), angle, threads, progress);
 }
 
-bool IP_RotateRightAngleBits(const BITMAPINFOHEADER* sourceHeader, const BYTE* sourceBits,
-                             const BITMAPINFOHEADER* resultHeader, BYTE* resultBits, int angle,
+bool IP_RotateRightAngleBits(const BITMAPINFOHEADER* sourceHeader, const uint8_t* sourceBits,
+                             const BITMAPINFOHEADER* resultHeader, uint8_t* resultBits, int angle,
                              const Progress& progress) {
   // Negative heights would turn the other way.
   if (sourceHeader->biWidth < 0 || sourceHeader->biHeight < 0 || resultHeader->biHeight < 0) return false;

@@ -20,8 +20,8 @@ bool IP_FlipMirror(const CDIBHandle& source, const CDIBHandle& result, bool mirr
 bool IP_RotateRightAngle(const CDIBHandle& source, const CDIBHandle& result, int angle,
                          const Progress& progress = {});
 // On one thread, between bare bottom-up bitmaps whose rows start at 4 bytes.
-bool IP_RotateRightAngleBits(const BITMAPINFOHEADER* sourceHeader, const BYTE* sourceBits,
-                             const BITMAPINFOHEADER* resultHeader, BYTE* resultBits, int angle,
+bool IP_RotateRightAngleBits(const BITMAPINFOHEADER* sourceHeader, const uint8_t* sourceBits,
+                             const BITMAPINFOHEADER* resultHeader, uint8_t* resultBits, int angle,
                              const Progress& progress = {});
 
 // Where the points of a picture of this size come to lie, y counted from the top.

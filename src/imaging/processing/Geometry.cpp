@@ -21,9 +21,8 @@ bool Equalize(DoublePoint corners[4]) {
   double distances[4];
   for (int i = 0; i < 4; ++i) distances[i] = GetDistanceBetweenPoints(center, corners[i]);
   double nearest = *std::min_element(distances, distances + 4);
-  for (int i = 0; i < 4; ++i) {
+  for (int i = 0; i < 4; ++i)
     if (distances[i] > nearest) corners[i] = GetPointAtAngle(center, GetAngle(corners[i] - center), nearest);
-  }
   return true;
 }
 
@@ -152,9 +151,8 @@ void GetQuadBoundingRect(RECT* bounds, const POINT corners[4]) {
 }
 
 bool IsRectilinearPolyline(const POINT* points, int count) {
-  for (int i = 1; i < count; ++i) {
+  for (int i = 1; i < count; ++i)
     if ((points[i].x == points[i - 1].x) == (points[i].y == points[i - 1].y)) return false;
-  }
   return true;
 }
 

@@ -21,17 +21,16 @@ bool WithGreys(const CDIB& image, const Use& use) {
 }
 
 uint16_t Convert(Grey8 from, Grey16) { return static_cast<uint16_t>(from.grey << 8); }
-BYTE Convert(Grey16 from, Grey8) { return static_cast<BYTE>(from.grey >> 8); }
-BYTE Convert(Grey8 from, Grey8) { return from.grey; }
+uint8_t Convert(Grey16 from, Grey8) { return static_cast<uint8_t>(from.grey >> 8); }
+uint8_t Convert(Grey8 from, Grey8) { return from.grey; }
 uint16_t Convert(Grey16 from, Grey16) { return from.grey; }
 
 template <class Pixel>
 bool IsSet(const Pixel& pixel) {
-  if constexpr (requires { pixel.grey; }) {
+  if constexpr (requires { pixel.grey; })
     return pixel.grey != 0;
-  } else {
+  else
     return pixel.alpha != 0;
-  }
 }
 
 }  // namespace
@@ -44,7 +43,7 @@ CDIBHandle CreateMaskFromColorKey(const CDIBHandle& source, COLORREF key) {
   ParallelRows(LoopOver(*source), [&](int y, int) {
     const auto* row = PixelRow<Bgr24>(*source, y);
     std::transform(row, row + source->GetWidth(), mask->GetRow(y),
-                   [=](const Bgr24& pixel) { return pixel == transparent ? BYTE{0} : BYTE{255}; });
+                   [=](const Bgr24& pixel) { return pixel == transparent ? uint8_t{0} : uint8_t{255}; });
   });
   return mask;
 }
@@ -55,9 +54,9 @@ CDIBHandle MultiplyGreyMasks(const CDIBHandle& a, const CDIBHandle& b) {
   CDIBHandle product = first && second ? NewDIB(MakeShape(kFormatGrey8, a->GetSize())) : CDIBHandle();
   if (!product) return {};
   ParallelRows(LoopOver(*a), [&](int y, int) {
-    const BYTE* row = first->GetRow(y);
+    const uint8_t* row = first->GetRow(y);
     std::transform(row, row + a->GetWidth(), second->GetRow(y), product->GetRow(y),
-                   [](BYTE left, BYTE right) { return static_cast<BYTE>(left * right / 255); });
+                   [](uint8_t left, uint8_t right) { return static_cast<uint8_t>(left * right / 255); });
   });
   return product;
 }
@@ -65,9 +64,9 @@ CDIBHandle MultiplyGreyMasks(const CDIBHandle& a, const CDIBHandle& b) {
 bool MaxGreyMasksInPlace(const CDIBHandle& a, const CDIBHandle& b) {
   if (!HasBits(a, 8) || !HasBits(b, 8) || !a->IsSameSize(b)) return false;
   return ParallelRows(LoopOver(*a), [&](int y, int) {
-    BYTE* row = a->GetRow(y);
+    uint8_t* row = a->GetRow(y);
     std::transform(row, row + a->GetWidth(), b->GetRow(y), row,
-                   [](BYTE left, BYTE right) { return std::max(left, right); });
+                   [](uint8_t left, uint8_t right) { return std::max(left, right); });
   });
 }
 
@@ -104,7 +103,7 @@ bool InvertGreyDIB(const CDIBHandle& image) {
   return true;
 }
 
-CDIBHandle CutMaskedGreyPixels(const CDIBHandle& grey, const CDIBHandle& mask, BYTE fill) {
+CDIBHandle CutMaskedGreyPixels(const CDIBHandle& grey, const CDIBHandle& mask, uint8_t fill) {
   if (!grey || !HasBits(mask, 8) || !grey->IsSameSize(mask)) return {};
   CDIBHandle cut;
   WithGreys(*grey, [&]<class Pixel>() {
@@ -112,7 +111,7 @@ CDIBHandle CutMaskedGreyPixels(const CDIBHandle& grey, const CDIBHandle& mask, B
     if (!cut) return false;
     const auto rest = Convert(Grey8{fill}, Pixel{});
     return ParallelRows(LoopOver(*grey), [&](int y, int) {
-      const BYTE* isSet = mask->GetRow(y);
+      const uint8_t* isSet = mask->GetRow(y);
       auto *from = PixelRow<Pixel>(*grey, y), *to = PixelRow<Pixel>(*cut, y);
       for (int x = 0, width = grey->GetWidth(); x < width; ++x) {
         to[x].grey = isSet[x] ? from[x].grey : 0;
@@ -130,7 +129,7 @@ void PasteGreyPixelsByMask(const CDIBHandle& target, const CDIBHandle& source, c
   WithGreys(*target, [&]<class To>() {
     return WithGreys(*source, [&]<class From>() {
       return ParallelRows({.count = height, .threads = LoopOver(*target).threads}, [&](int y, int) {
-        const BYTE* isSet = mask->GetRow(y);
+        const uint8_t* isSet = mask->GetRow(y);
         const auto* from = PixelRow<From>(*source, y);
         auto* to = PixelRow<To>(*target, y);
         for (int x = 0; x < width; ++x)

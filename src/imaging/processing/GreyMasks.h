@@ -24,7 +24,7 @@ bool InvertGreyDIB(const CDIBHandle& image);
 
 // Moves what lies under an 8-bit mask into a new image, and leaves `fill` in its place, with 16 bits as the
 // high byte.
-CDIBHandle CutMaskedGreyPixels(const CDIBHandle& grey, const CDIBHandle& mask, BYTE fill);
+CDIBHandle CutMaskedGreyPixels(const CDIBHandle& grey, const CDIBHandle& mask, uint8_t fill);
 // Copies what lies under an 8-bit mask, between 8 and 16 bits as well, as far as all three images reach.
 void PasteGreyPixelsByMask(const CDIBHandle& target, const CDIBHandle& source, const CDIBHandle& mask);
 

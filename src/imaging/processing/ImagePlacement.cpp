@@ -26,11 +26,11 @@ CDIBHandle ShiftDIB(const CDIBHandle& source, POINT offset) {
   const int64_t width = source->GetWidth(), columns = std::abs(int64_t{offset.x});
   const size_t pixel = source->GetBytesPerPixel(), gap = columns * pixel;
   ParallelRows(LoopOver(*source), [&](int y, int) {
-    BYTE* to = result->GetRow(y);
+    uint8_t* to = result->GetRow(y);
     std::memset(to, 0, result->GetStride());
     int64_t from = int64_t{y} + offset.y;
     if (columns >= width || from < 0 || from >= source->GetHeight()) return;
-    const BYTE* row = source->GetRow(static_cast<int>(from));
+    const uint8_t* row = source->GetRow(static_cast<int>(from));
     bool isRight = offset.x > 0;
     std::memcpy(to + (isRight ? gap : 0), row + (isRight ? 0 : gap), (width - columns) * pixel);
   });
@@ -57,7 +57,7 @@ void PlacePixels(const CDIBHandle& image, const CDIBHandle& target, int64_t x, i
   for (int64_t i = firstRow; i < endRow; ++i) {
     for (int64_t j = firstColumn; j < endColumn; ++j) {
       const int row = static_cast<int>(i), column = static_cast<int>(j);
-      BYTE bgr[3];
+      uint8_t bgr[3];
       source->GetPixelColor(bgr, column, row);
       if (isWanted(column, row, bgr))
         target->SetPixel24(static_cast<int>(x + j), static_cast<int>(y + i), bgr);
@@ -69,21 +69,21 @@ void PlacePixels(const CDIBHandle& image, const CDIBHandle& target, int64_t x, i
 
 void PlaceDIB24(const CDIBHandle& source, const CDIBHandle& target, int x, int y) {
   if (source && target && source->GetBitCount() == 24) return PasteImageAt(target, source, {x, y});
-  PlacePixels(source, target, x, y, [](int, int, const BYTE*) { return true; });
+  PlacePixels(source, target, x, y, [](int, int, const uint8_t*) { return true; });
 }
 
 void PlaceDIB24WithColorKey(const CDIBHandle& source, const CDIBHandle& target, int x, int y,
-                            const BYTE key[3]) {
+                            const uint8_t key[3]) {
   PlacePixels(source, target, x, y,
-              [=](int, int, const BYTE* bgr) { return !std::equal(bgr, bgr + 3, key); });
+              [=](int, int, const uint8_t* bgr) { return !std::equal(bgr, bgr + 3, key); });
 }
 
 void PlaceDIB24WithMask(const CDIBHandle& source, const CDIBHandle& mask, const CDIBHandle& target, int x,
                         int y) {
   const CDIBHandle marks = WithReadableColors(mask);
   if (!marks) return;
-  PlacePixels(source, target, x, y, [&](int column, int row, const BYTE*) {
-    BYTE color[3];
+  PlacePixels(source, target, x, y, [&](int column, int row, const uint8_t*) {
+    uint8_t color[3];
     marks->GetPixelColor(color, column, row);
     return (color[0] | color[1] | color[2]) != 0;
   });
@@ -101,7 +101,7 @@ CDIBHandle ConvertDIB24ToScaled64(const CDIBHandle& source) {
   if (!source || source->GetPixelFormat() != kFormat24) return {};
   CDIBHandle result = NewDIB(MakeShape(kFormat64, source->GetSize()));
   if (!result) return {};
-  auto scale = [](BYTE value) { return static_cast<uint16_t>(value * (1 / 255.0) * 0.006 * 65535); };
+  auto scale = [](uint8_t value) { return static_cast<uint16_t>(value * (1 / 255.0) * 0.006 * 65535); };
   ParallelRows(LoopOver(*source), [&](int y, int) {
     const auto* row = PixelRow<Bgr24>(*source, y);
     std::transform(row, row + source->GetWidth(), PixelRow<Rgba64>(*result, y), [=](const Bgr24& pixel) {

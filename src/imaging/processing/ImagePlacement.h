@@ -18,7 +18,7 @@ CDIBHandle ShiftDIB(const CDIBHandle& source, POINT offset);
 void PlaceDIB24(const CDIBHandle& source, const CDIBHandle& target, int x, int y);
 // All but the colour of the key: blue, green, red.
 void PlaceDIB24WithColorKey(const CDIBHandle& source, const CDIBHandle& target, int x, int y,
-                            const BYTE key[3]);
+                            const uint8_t key[3]);
 // Only where the mask, an image of any format over the source, isn't black.
 void PlaceDIB24WithMask(const CDIBHandle& source, const CDIBHandle& mask, const CDIBHandle& target, int x,
                         int y);

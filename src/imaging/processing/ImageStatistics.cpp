@@ -24,7 +24,7 @@ int GetMeanBrightness(const CDIB& image, const CDIBHandle& mask) {
       sum += rowSum;
       count += rowCount;
     };
-    const BYTE* marks = mask ? mask->GetRow(y) : nullptr;
+    const uint8_t* marks = mask ? mask->GetRow(y) : nullptr;
     if (marks && maskBits == 8) return add([=](int x) { return marks[x] != 0; });
     if (marks && maskBits == 16) return add([=](int x) { return (marks[2 * x] | marks[2 * x + 1]) != 0; });
     add([](int) { return true; });

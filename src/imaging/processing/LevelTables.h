@@ -56,10 +56,9 @@ Pixel MarkClipped(const Pixel& before, Pixel after) {
     return (after.red == level && before.red != level) || (after.green == level && before.green != level) ||
            (after.blue == level && before.blue != level);
   };
-  if (hasReached(kFull<Pixel>)) {
+  if (hasReached(kFull<Pixel>))
     MarkLight(after);
-  } else if (hasReached(0)) {
+  else if (hasReached(0))
     MarkDark(after);
-  }
   return after;
 }

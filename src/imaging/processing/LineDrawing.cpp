@@ -16,15 +16,15 @@ Bgr24* PixelAt(const CDIBHandle& image, int64_t x, int64_t y) {
 }
 
 void SetGrey(Bgr24* pixel, int grey) {
-  auto value = static_cast<BYTE>(grey);
+  auto value = static_cast<uint8_t>(grey);
   if (pixel) *pixel = {value, value, value};
 }
 
 void BlendTowardGrey(Bgr24* pixel, int coverage, double intensity) {
   if (!pixel) return;
   double share = static_cast<int>((255 - coverage) * kByte * 255 * intensity) * kByte;
-  for (BYTE* channel : {&pixel->blue, &pixel->green, &pixel->red})
-    *channel = static_cast<BYTE>(*channel * (1 - share) + share * 200);
+  for (uint8_t* channel : {&pixel->blue, &pixel->green, &pixel->red})
+    *channel = static_cast<uint8_t>(*channel * (1 - share) + share * 200);
 }
 
 // How bright a plain line is: 1 in its middle, half of it at its ends.
@@ -46,7 +46,7 @@ bool Is24Bit(const CDIBHandle& image) { return image && image->GetPixelFormat() 
 
 }  // namespace
 
-void BlendPixelTowardGrey24(int x, int y, BYTE coverage, const CDIBHandle& image, double intensity) {
+void BlendPixelTowardGrey24(int x, int y, uint8_t coverage, const CDIBHandle& image, double intensity) {
   if (Is24Bit(image)) BlendTowardGrey(PixelAt(image, x, y), coverage, std::clamp(intensity, 0.0, 1.0));
 }
 

@@ -18,4 +18,4 @@ void DrawAntialiasedLine24(LineSegment& segment, const CDIBHandle& image, bool i
 void DrawAxisAlignedLine24(const LineSegment& segment, const CDIBHandle& image, bool isRelief);
 
 // Towards a light grey: all the way at coverage 0 and intensity 1, not at all at coverage 255.
-void BlendPixelTowardGrey24(int x, int y, BYTE coverage, const CDIBHandle& image, double intensity);
+void BlendPixelTowardGrey24(int x, int y, uint8_t coverage, const CDIBHandle& image, double intensity);

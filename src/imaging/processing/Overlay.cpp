@@ -25,8 +25,8 @@ bool IsKey(const OverlayParams& params, Grey8 color) { return params.keyBlue == 
 template <class Pixel>
 void DrawRow(const Pixel* base, const Pixel* overlay, Pixel* to, int count, const OverlayParams& params) {
   const unsigned opacity = std::min(params.opacity, 100u);
-  auto blend = [=](BYTE below, BYTE above) {
-    return static_cast<BYTE>(((100 - opacity) * below + opacity * above) / 100);
+  auto blend = [=](uint8_t below, uint8_t above) {
+    return static_cast<uint8_t>(((100 - opacity) * below + opacity * above) / 100);
   };
   for (int x = 0; x < count; ++x) {
     if (params.useKey && IsKey(params, overlay[x])) {

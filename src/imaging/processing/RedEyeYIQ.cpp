@@ -57,7 +57,9 @@ class Marks {
         m_stride(columns.end - columns.first + 2),
         m_marks(static_cast<size_t>(rows.end - rows.first + 2) * m_stride) {}
 
-  BYTE& At(int x, int y) { return m_marks[static_cast<size_t>(m_stride) * (y - m_first.y) + x - m_first.x]; }
+  uint8_t& At(int x, int y) {
+    return m_marks[static_cast<size_t>(m_stride) * (y - m_first.y) + x - m_first.x];
+  }
 
   int CountAround(int x, int y) {
     int count = 0;
@@ -68,7 +70,7 @@ class Marks {
  private:
   POINT m_first;
   int m_stride;
-  std::vector<BYTE> m_marks;
+  std::vector<uint8_t> m_marks;
 };
 
 template <class Pixel>
@@ -150,11 +152,10 @@ bool Correct(const CDIB& source, const CDIB& result, int level, const RECT& rect
     const double chroma = getChroma(pixel);
     sum += chroma;
     ++count;
-    if (chroma > max) {
+    if (chroma > max)
       max = chroma;
-    } else {
+    else
       min = std::min(min, chroma);
-    }
   });
   if (!goesOn) return false;
   const double threshold =

@@ -155,9 +155,8 @@ template <class Pixel>
 float SumSixteen(const Pixel* const* row, int column, int channel, const FourWeights& x,
                  const FourWeights& y) {
   float sum = 0;
-  for (int j = 0; j < 4; ++j) {
+  for (int j = 0; j < 4; ++j)
     for (int i = 0; i < 4; ++i) sum += y[j] * x[i] * Channels(row[j] + column + i)[channel];
-  }
   return sum;
 }
 
@@ -168,9 +167,8 @@ constexpr float kResidue = kFull<Pixel> == 255 ? 1 / 512.0f : 1 / 3.0f;
 template <class Pixel, Rounding rounding>
 Channel<Pixel> ToChannel(float sum) {
   constexpr float kMost = kFull<Pixel>;
-  if constexpr (rounding == Rounding::Nearest) {
+  if constexpr (rounding == Rounding::Nearest)
     return static_cast<Channel<Pixel>>(std::lrint(std::clamp(sum, 0.0f, kMost)));
-  }
   return static_cast<Channel<Pixel>>(std::clamp(sum + kResidue<Pixel>, 0.0f, kMost));
 }
 
@@ -186,9 +184,8 @@ struct Neighbours {
 // Outside columns without a fill count as the centre one, outside rows as the nearest.
 inline Neighbours FindColumns(double x, int centre, int width, bool isFilled) {
   Neighbours found{centre, width, {}};
-  for (int i = 0; i < 4; ++i) {
+  for (int i = 0; i < 4; ++i)
     found.weights[i] = CubicWeight(x - (isFilled || !found.IsOutside(i) ? centre - 1 + i : centre));
-  }
   return found;
 }
 inline Neighbours FindRows(double y, int centre, int height, bool isFilled) {
@@ -213,16 +210,14 @@ void BicubicAtEdge(const SampleSource<Pixel>& source, Pixel* out, const std::arr
       for (int c = 0; c < kChannels<Pixel>; ++c) {
         int p = points == 1 ? 0 : kPointOf<Pixel>[c];
         const Pixel* pixel = fill;
-        if (!fill || !(isOutside || isRowOutside)) {
+        if (!fill || !(isOutside || isRowOutside))
           pixel = source.rows[y[p].Nearest(j)] + x[p].Nearest(isOutside ? 1 : i);
-        }
         sums[c] += y[p].weights[j] * x[p].weights[i] * Channels(pixel)[c];
       }
     }
   }
-  for (int c = 0; c < kChannels<Pixel>; ++c) {
+  for (int c = 0; c < kChannels<Pixel>; ++c)
     Channels(out)[c] = ToChannel<Pixel, rounding>(sums[c] / weights[points == 1 ? 0 : kPointOf<Pixel>[c]]);
-  }
 }
 
 // Without a fill all neighbours just short of one pixel outside weigh nothing; beyond two pixels all is fill.
@@ -239,14 +234,12 @@ bool Bicubic(const SampleSource<Pixel>& source, Pixel* out, DoublePoint at, cons
     int column = static_cast<int>(at.x), row = static_cast<int>(at.y);
     const Pixel* const* rows = &source.rows[row - 1];
     if constexpr (kChannels<Pixel> == 4) {
-      for (int i = 0; mustBeOpaque && i < 16; ++i) {
+      for (int i = 0; mustBeOpaque && i < 16; ++i)
         if (rows[i / 4][column - 1 + i % 4].alpha == 0) return false;
-      }
     }
     FourWeights x = ColumnWeights(at.x, column), y = RowWeights(at.y, row);
-    for (int c = 0; c < kChannels<Pixel>; ++c) {
+    for (int c = 0; c < kChannels<Pixel>; ++c)
       Channels(out)[c] = ToChannel<Pixel, rounding>(SumSixteen(rows, column - 1, c, x, y));
-    }
     return true;
   }
   double x = LimitCubic(at.x, source.width, fill), y = LimitCubic(at.y, source.height, fill);
@@ -305,7 +298,7 @@ inline void IP_SampleBilinear64(const SampleSource<Rgba64>& source, Rgba64* out,
 
 // For fringes that leave green in its place.
 inline void IP_SampleBilinearRedBlue24(const SampleSource<Bgr24>& source, Bgr24* out, DoublePoint red,
-                                       DoublePoint blue, BYTE green) {
+                                       DoublePoint blue, uint8_t green) {
   using namespace sampling;
   auto mix = [&](int channel, DoublePoint at) {
     return CutOff<Bgr24>(

@@ -73,9 +73,8 @@ void FilterRow(const Pixel* above, const Pixel* here, const Pixel* below, Pixel*
   if (width < 3) return;
   FilterValues({second(above), second(here), second(below)}, kStep, reinterpret_cast<Channel*>(out + 1),
                kStep * (width - 2), weights);
-  if constexpr (kStep == 4) {
+  if constexpr (kStep == 4)
     for (int x = 1; x < width - 1; ++x) out[x].alpha = here[x].alpha;
-  }
 }
 
 template <class Pixel>

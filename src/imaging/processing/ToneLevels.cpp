@@ -114,7 +114,7 @@ bool AdjustPalette(const CDIB& source, const CDIB& result, const ToneCurve& curv
   BITMAPINFOHEADER* header = result.GetInfoHeader();
   header->biClrUsed = header->biClrImportant = 256;
   for (int i = 0; i < 256; ++i) {
-    auto grey = static_cast<BYTE>(i);
+    auto grey = static_cast<uint8_t>(i);
     result.GetPalette()[i] = {grey, grey, grey, 0};
   }
   return MapGreys<Grey8>(source, result, table, progress);
@@ -166,11 +166,10 @@ bool IP_ApplyLevelsRGB(const CDIBHandle& source, const CDIBHandle& result, const
     if (!showClipping) return MapPixels<Pixel>(*source, *result, progress, apply);
     return MapPixels<Pixel>(*source, *result, progress, [&](Pixel before) {
       Pixel after = apply(before);
-      if (before.red > red.high || before.green > green.high || before.blue > blue.high) {
+      if (before.red > red.high || before.green > green.high || before.blue > blue.high)
         MarkLight(after);
-      } else if (before.red < red.low || before.green < green.low || before.blue < blue.low) {
+      else if (before.red < red.low || before.green < green.low || before.blue < blue.low)
         MarkDark(after);
-      }
       return after;
     });
   });

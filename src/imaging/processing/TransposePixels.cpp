@@ -12,8 +12,8 @@
 
 namespace {
 
-using Rows = std::span<BYTE* const>;
-using SourceRows = std::span<const BYTE* const>;
+using Rows = std::span<uint8_t* const>;
+using SourceRows = std::span<const uint8_t* const>;
 
 constexpr int kVectorBytes = 16;
 
@@ -25,7 +25,7 @@ template <class T>
 using Vector = typename VectorOf<T>::Type;
 
 template <class V>
-INLINE V Load(const BYTE* from) {
+INLINE V Load(const uint8_t* from) {
   // The machine doesn't foresee reading down a column: without this the work takes up to three times as long.
   __builtin_prefetch(from + 128);
   V v;
@@ -33,7 +33,7 @@ INLINE V Load(const BYTE* from) {
   return v;
 }
 template <class V>
-INLINE void Store(BYTE* to, const V& v) {
+INLINE void Store(uint8_t* to, const V& v) {
   std::memcpy(to, &v, sizeof(v));
 }
 
@@ -77,7 +77,7 @@ struct Block24 {
   static constexpr int kPixelBytes = 3, kRows = 16, kColumns = 4;
   static constexpr int kColumnsRead = 6;  // a vector reaches into the sixth pixel
 
-  using Bytes = Vector<BYTE>;
+  using Bytes = Vector<uint8_t>;
   using Pixels = Vector<uint32_t>;
 
   template <int... i>
@@ -94,27 +94,27 @@ struct Block24 {
     constexpr auto kBytes = std::make_integer_sequence<int, kVectorBytes>();
     std::array<std::array<Pixels, 4>, 4> block;
     for (int four = 0; four < 4; ++four) {
-      for (int i = 0; i < 4; ++i) {
-        block[four][i] = (Pixels)Spread(Load<Bytes>(source[y + 4 * four + i] + x * kPixelBytes), kBytes);
-      }
+      for (int i = 0; i < 4; ++i)
+        block[four][i] =
+            reinterpret_cast<Pixels>(Spread(Load<Bytes>(source[y + 4 * four + i] + x * kPixelBytes), kBytes));
       TransposeSquare(block[four]);
     }
     for (int i = 0; i < 4; ++i) {
-      BYTE* to = result[x + i] + y * kPixelBytes;
-      Store(to, Join<0>((Bytes)block[0][i], (Bytes)block[1][i], kBytes));
-      Store(to + kVectorBytes, Join<1>((Bytes)block[1][i], (Bytes)block[2][i], kBytes));
-      Store(to + 2 * kVectorBytes, Join<2>((Bytes)block[2][i], (Bytes)block[3][i], kBytes));
+      uint8_t* to = result[x + i] + y * kPixelBytes;
+      Store(to, Join<0>(reinterpret_cast<Bytes>(block[0][i]), reinterpret_cast<Bytes>(block[1][i]), kBytes));
+      Store(to + kVectorBytes,
+            Join<1>(reinterpret_cast<Bytes>(block[1][i]), reinterpret_cast<Bytes>(block[2][i]), kBytes));
+      Store(to + 2 * kVectorBytes,
+            Join<2>(reinterpret_cast<Bytes>(block[2][i]), reinterpret_cast<Bytes>(block[3][i]), kBytes));
     }
   }
 };
 
 template <int pixelBytes>
 INLINE void TransposePlainly(SourceRows source, Rows result, int left, int right, int first, int end) {
-  for (int x = left; x < right; ++x) {
-    for (int y = first; y < end; ++y) {
+  for (int x = left; x < right; ++x)
+    for (int y = first; y < end; ++y)
       std::memcpy(result[x] + y * pixelBytes, source[y] + x * pixelBytes, pixelBytes);
-    }
-  }
 }
 
 template <class Block>
@@ -122,9 +122,8 @@ INLINE void TransposeInBlocks(SourceRows source, Rows result, int first, int end
   int width = static_cast<int>(result.size());
   int right = (width + Block::kColumns - Block::kColumnsRead) / Block::kColumns * Block::kColumns;
   int bottom = first + (end - first) / Block::kRows * Block::kRows;
-  for (int x = 0; x < right; x += Block::kColumns) {
+  for (int x = 0; x < right; x += Block::kColumns)
     for (int y = first; y < bottom; y += Block::kRows) Block::Transpose(source, result, x, y);
-  }
   TransposePlainly<Block::kPixelBytes>(source, result, 0, right, bottom, end);
   TransposePlainly<Block::kPixelBytes>(source, result, right, width, first, end);
 }

@@ -10,5 +10,5 @@ inline constexpr int kTransposedRows = 128;
 
 // The pixels of the source's rows from `first` to `end`, of 1, 2, 3, 4 or 8 bytes, go to the same columns of
 // the result, which has a row for each column of the source.
-void TransposePixels(int pixelBytes, std::span<const BYTE* const> source, std::span<BYTE* const> result,
+void TransposePixels(int pixelBytes, std::span<const uint8_t* const> source, std::span<uint8_t* const> result,
                      int first, int end);

@@ -46,8 +46,8 @@ SampledRow CAreaSampler::PlaceRow(int y) const {
 
 BgrSum CAreaSampler::SampleBilinearQuarter24(const SampledRow& row, const SampledColumn& column) const {
   unsigned right = column.right, below = row.below;
-  const BYTE* upper = row.bits + 3 * column.sample;
-  const BYTE* lower = below ? upper + m_area.stride : upper;
+  const uint8_t* upper = row.bits + 3 * column.sample;
+  const uint8_t* lower = below ? upper + m_area.stride : upper;
   int next = right ? 3 : 0;
   auto mix = [&](int channel) {
     unsigned first = (4 - right) * upper[channel] + right * upper[channel + next];

@@ -12,7 +12,7 @@ std::vector<int> MakeCountMap(int larger, int smaller);
 
 // A rectangle of a picture; rows are counted as they are stored.
 struct SampledArea {
-  const BYTE* bits;  // of the picture's first row
+  const uint8_t* bits;  // of the picture's first row
   ptrdiff_t stride;
   int left, top, width, height;
 };
@@ -23,7 +23,7 @@ struct SampledColumn {
 };
 
 struct SampledRow {
-  const BYTE* bits;
+  const uint8_t* bits;
   int count;  // no more than are left
   int left;   // to the end of the area
   int below;  // the sample's quarters
@@ -41,9 +41,9 @@ class CAreaSampler {
   }
 
   // The same for 24-bit pictures, several times as fast, into pixels of three bytes.
-  void SampleRow24(int y, BYTE* target) const;
+  void SampleRow24(int y, uint8_t* target) const;
   // And for one byte for each pixel that is its grey.
-  void SampleRowGrey(int y, BYTE* target) const;
+  void SampleRowGrey(int y, uint8_t* target) const;
 
  private:
   SampledRow PlaceRow(int y) const;
@@ -53,22 +53,21 @@ class CAreaSampler {
     for (int i = first; i < static_cast<int>(m_columns.size()); ++i) {
       const SampledColumn& column = m_columns[i];
       int count = std::min(column.count, row.count);
-      if (count >= 8) {
+      if (count >= 8)
         store(i, Mean<8, 6>(read, row.bits, column.x));
-      } else if (count >= 4) {
+      else if (count >= 4)
         store(i, Mean<4, 4>(read, row.bits, column.x));
-      } else if (count >= 2 || (Reader::kDepth == 1 && row.left >= 2)) {
+      else if (count >= 2 || (Reader::kDepth == 1 && row.left >= 2))
         store(i, Mean<2, 2>(read, row.bits, column.x));
-      } else if constexpr (Reader::kDepth == 24) {
+      else if constexpr (Reader::kDepth == 24)
         store(i, SampleBilinearQuarter24(row, column));
-      } else {
+      else
         store(i, read(row.bits, column.x));
-      }
     }
   }
 
   template <int size, int shift, class Reader>
-  BgrSum Mean(const Reader& read, const BYTE* row, int x) const {
+  BgrSum Mean(const Reader& read, const uint8_t* row, int x) const {
     BgrSum sum;
     for (int i = 0; i < size; ++i, row += m_area.stride) {
       for (int j = 0; j < size; ++j) {

@@ -7,17 +7,17 @@
 
 namespace {
 
-using Bytes [[gnu::vector_size(8)]] = BYTE;
+using Bytes [[gnu::vector_size(8)]] = uint8_t;
 using Words [[gnu::vector_size(16)]] = uint16_t;
 
-Words Load(const BYTE* bytes) {
+Words Load(const uint8_t* bytes) {
   Bytes loaded;
   std::memcpy(&loaded, bytes, sizeof loaded);
   return __builtin_convertvector(loaded, Words);
 }
 
 // Writes a fourth byte behind the pixel.
-void Store(BYTE* target, Words pixel) {
+void Store(uint8_t* target, Words pixel) {
   Bytes narrowed = __builtin_convertvector(pixel, Bytes);
   std::memcpy(target, &narrowed, 4);
 }
@@ -30,12 +30,12 @@ Words Skip(Words words) {
                                  from(6), from(7));
 }
 
-Words Mean2(const BYTE* row, ptrdiff_t stride) {
+Words Mean2(const uint8_t* row, ptrdiff_t stride) {
   Words sum = Load(row) + Load(row + stride);
   return (sum + Skip<3>(sum)) >> 2;
 }
 
-Words Mean4(const BYTE* row, ptrdiff_t stride) {
+Words Mean4(const uint8_t* row, ptrdiff_t stride) {
   Words first = {}, last = {};  // bytes 0 to 7, and 4 to 11
   for (int i = 0; i < 4; ++i, row += stride) {
     first += Load(row);
@@ -44,7 +44,7 @@ Words Mean4(const BYTE* row, ptrdiff_t stride) {
   return (first + Skip<3>(first) + Skip<2>(last) + Skip<5>(last)) >> 4;
 }
 
-Words Mean8(const BYTE* row, ptrdiff_t stride) {
+Words Mean8(const uint8_t* row, ptrdiff_t stride) {
   Words first = {}, middle = {}, last = {};
   for (int i = 0; i < 8; ++i, row += stride) {
     first += Load(row);
@@ -59,13 +59,13 @@ Words Mean8(const BYTE* row, ptrdiff_t stride) {
 }
 
 WIDE void SampleColumns(const SampledColumn* columns, int count, const SampledRow& row, ptrdiff_t stride,
-                        BYTE* target) {
+                        uint8_t* target) {
   static constexpr Words kWeights[] = {{4, 4, 4}, {3, 3, 3, 1, 1, 1}, {2, 2, 2, 2, 2, 2}, {1, 1, 1, 3, 3, 3}};
   auto below = static_cast<uint16_t>(row.below), above = static_cast<uint16_t>(4 - row.below);
   ptrdiff_t next = below ? stride : 0;
   for (int i = 0; i < count; ++i, target += 3) {
     const SampledColumn& column = columns[i];
-    const BYTE* block = row.bits + 3 * column.x;
+    const uint8_t* block = row.bits + 3 * column.x;
     int size = std::min(column.count, row.count);
     if (size >= 8) {
       Store(target, Mean8(block, stride));
@@ -74,7 +74,7 @@ WIDE void SampleColumns(const SampledColumn* columns, int count, const SampledRo
     } else if (size >= 2) {
       Store(target, Mean2(block, stride));
     } else {
-      const BYTE* upper = row.bits + 3 * column.sample;
+      const uint8_t* upper = row.bits + 3 * column.sample;
       Words sum = (Load(upper) * above + Load(upper + next) * below) * kWeights[column.right];
       Store(target, (sum + Skip<3>(sum)) >> 4);
     }
@@ -83,15 +83,15 @@ WIDE void SampleColumns(const SampledColumn* columns, int count, const SampledRo
 
 // Exactly half the size: the means that begin at every byte, of which every other pixel is kept. Answers how
 // many pixels are done.
-WIDE int Halve(const BYTE* row, ptrdiff_t stride, int count, BYTE* target) {
-  using Vector [[gnu::vector_size(16)]] = BYTE;
+WIDE int Halve(const uint8_t* row, ptrdiff_t stride, int count, uint8_t* target) {
+  using Vector [[gnu::vector_size(16)]] = uint8_t;
   constexpr int kPixels = 80, kBytes = 6 * kPixels;  // a piece that stays in the innermost cache
-  BYTE means[kBytes + 2];
+  uint8_t means[kBytes + 2];
   int done = 0;
   for (; done + kPixels < count; done += kPixels, row += kBytes) {
-    const BYTE* lower = row + stride;
+    const uint8_t* lower = row + stride;
     for (int i = 0; i < kBytes; ++i)
-      means[i] = static_cast<BYTE>((row[i] + row[i + 3] + lower[i] + lower[i + 3]) >> 2);
+      means[i] = static_cast<uint8_t>((row[i] + row[i + 3] + lower[i] + lower[i + 3]) >> 2);
     for (int i = 0; i < kBytes; i += 30, target += 15) {
       Vector first, second;
       std::memcpy(&first, means + i, sizeof first);
@@ -104,20 +104,20 @@ WIDE int Halve(const BYTE* row, ptrdiff_t stride, int count, BYTE* target) {
   return done;
 }
 
-WIDE void HalveGreys(const BYTE* row, ptrdiff_t stride, int count, BYTE* target) {
-  const BYTE* lower = row + stride;
+WIDE void HalveGreys(const uint8_t* row, ptrdiff_t stride, int count, uint8_t* target) {
+  const uint8_t* lower = row + stride;
   for (int i = 0; i < count; ++i)
-    target[i] = static_cast<BYTE>((row[2 * i] + row[2 * i + 1] + lower[2 * i] + lower[2 * i + 1]) >> 2);
+    target[i] = static_cast<uint8_t>((row[2 * i] + row[2 * i + 1] + lower[2 * i] + lower[2 * i + 1]) >> 2);
 }
 
 struct ReaderGrey {
   static constexpr int kDepth = 8;
-  BgrSum operator()(const BYTE* row, int x) const { return {row[x], 0, 0}; }
+  BgrSum operator()(const uint8_t* row, int x) const { return {row[x], 0, 0}; }
 };
 
 }  // namespace
 
-void CAreaSampler::SampleRow24(int y, BYTE* target) const {
+void CAreaSampler::SampleRow24(int y, uint8_t* target) const {
   SampledRow row = PlaceRow(y);
   int width = static_cast<int>(m_columns.size()), done = 0;
   if (m_area.width == 2 * width && row.count >= 2)
@@ -134,11 +134,11 @@ void CAreaSampler::SampleRow24(int y, BYTE* target) const {
   SampleFrom(done, Reader24{}, row, [pixels](int x, const BgrSum& pixel) { pixels[x] = Bgr24(pixel); });
 }
 
-void CAreaSampler::SampleRowGrey(int y, BYTE* target) const {
+void CAreaSampler::SampleRowGrey(int y, uint8_t* target) const {
   SampledRow row = PlaceRow(y);
   int width = static_cast<int>(m_columns.size());
   if (m_area.width == 2 * width && row.count >= 2)
     return HalveGreys(row.bits + m_area.left, m_area.stride, width, target);
   SampleFrom(0, ReaderGrey{}, row,
-             [target](int x, const BgrSum& pixel) { target[x] = static_cast<BYTE>(pixel.blue); });
+             [target](int x, const BgrSum& pixel) { target[x] = static_cast<uint8_t>(pixel.blue); });
 }

@@ -3,13 +3,17 @@
 #include <algorithm>
 #include <cmath>
 
+namespace {
+
 // Places outside the line mirror its pixels: -1 reads pixel 1, and the place behind the last one reads the
 // last. Lines shorter than the kernel's reach need the limits.
-static int MirrorIntoLine(int place, int length) {
+int MirrorIntoLine(int place, int length) {
   int pixel = std::abs(place);
   if (pixel >= length) pixel = std::abs(2 * length - pixel - 1);
   return std::min(pixel, length - 1);
 }
+
+}  // namespace
 
 ContributionTable::ContributionTable(const ResampledLine& line, int first, int end) {
   m_begins.reserve(end - first + 1);

@@ -111,7 +111,7 @@ void ResampleColumns(Job& job, int firstColumn, int endColumn, bool reports) {
 
 void MakePaletteGrey(const CDIB& dib) {
   for (int i = 0; i < dib.GetNumColors(); ++i) {
-    auto level = static_cast<BYTE>(i);
+    auto level = static_cast<uint8_t>(i);
     dib.GetPalette()[i] = {level, level, level, 0};
   }
 }

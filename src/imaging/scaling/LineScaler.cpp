@@ -13,38 +13,38 @@ namespace {
 
 constexpr int kWhole = 4096, kHalf = kWhole / 2, kShift = 12;
 
-WIDE void AddRow(uint32_t* sums, const BYTE* row, int count, uint32_t weight) {
+WIDE void AddRow(uint32_t* sums, const uint8_t* row, int count, uint32_t weight) {
   for (int i = 0; i < count; ++i) sums[i] += row[i] * weight;
 }
 
 // The row completes what was summed up; what remains of its weight begins the next.
-WIDE void FinishRow(uint32_t* sums, const BYTE* row, int count, uint32_t weight, uint32_t remaining,
-                    int shift, BYTE* finished) {
+WIDE void FinishRow(uint32_t* sums, const uint8_t* row, int count, uint32_t weight, uint32_t remaining,
+                    int shift, uint8_t* finished) {
   for (int i = 0; i < count; ++i) {
-    finished[i] = static_cast<BYTE>((row[i] * weight + sums[i]) >> shift);
+    finished[i] = static_cast<uint8_t>((row[i] * weight + sums[i]) >> shift);
     sums[i] = kHalf + row[i] * remaining;
   }
 }
 
-void NarrowGreys(const LineWeights& line, const BYTE* row, BYTE* target) {
+void NarrowGreys(const LineWeights& line, const uint8_t* row, uint8_t* target) {
   const int16_t* weights = line.weights.data();
   const int count = line.count;
   int sum = 0;  // the first pixel isn't rounded
   for (int first : line.first) {
     for (int i = 0; i < count; ++i) sum += row[first + i] * weights[i];
-    *target++ = static_cast<BYTE>(sum >> kShift);
+    *target++ = static_cast<uint8_t>(sum >> kShift);
     weights += count;
     sum = kHalf;
   }
 }
 
 // Reads eight bytes for every two pixels.
-WIDE void NarrowColors(const LineWeights& line, const BYTE* row, BYTE* target) {
+WIDE void NarrowColors(const LineWeights& line, const uint8_t* row, uint8_t* target) {
   const int16_t* weights = line.weights.data();
   const int count = line.count;
   __m128i zero = _mm_setzero_si128(), sum = zero;
   for (int first : line.first) {
-    const BYTE* pixels = row + 3 * first;
+    const uint8_t* pixels = row + 3 * first;
     for (int i = 0; i < count; i += 2, pixels += 6, weights += 2) {
       int both;
       std::memcpy(&both, weights, sizeof both);
@@ -115,9 +115,9 @@ bool CLineScaler::Init(SIZE source, SIZE target, int sourceBits, bool greyOutput
   return true;
 }
 
-bool CLineScaler::ProcessRow(const BYTE* row, BYTE* target) {
+bool CLineScaler::ProcessRow(const uint8_t* row, uint8_t* target) {
   if (m_rowsProduced == m_target.cy) return m_sharpen && m_sharpener.ProcessRow(m_narrowed.data(), target);
-  const BYTE* values = Expand(row, true);
+  const uint8_t* values = Expand(row, true);
   int count = static_cast<int>(m_sums.size());
   if (m_step < m_missing) {
     AddRow(m_sums.data(), values, count, m_step);
@@ -132,13 +132,13 @@ bool CLineScaler::ProcessRow(const BYTE* row, BYTE* target) {
   return !m_sharpen || m_sharpener.ProcessRow(m_narrowed.data(), target);
 }
 
-void CLineScaler::ShrinkRow(const BYTE* row, BYTE* target) {
+void CLineScaler::ShrinkRow(const uint8_t* row, uint8_t* target) {
   std::memcpy(m_finished.data(), Expand(row, false), m_sums.size());
   NarrowFinished(target);
 }
 
-const BYTE* CLineScaler::Expand(const BYTE* row, bool fullRange) {
-  BYTE* to = m_expanded.data();
+const uint8_t* CLineScaler::Expand(const uint8_t* row, bool fullRange) {
+  uint8_t* to = m_expanded.data();
   int width = m_source.cx;
   if (m_channels == 1) {
     if (m_isRamp) return row;
@@ -154,12 +154,13 @@ const BYTE* CLineScaler::Expand(const BYTE* row, bool fullRange) {
     case 16: ConvertRow555To24(row, to, width); break;
     default: return row;
   }
-  for (int i = 0; fullRange && i < 3 * width; ++i) to[i] = static_cast<BYTE>(((to[i] >> 3) * 255 + 16) / 31);
+  for (int i = 0; fullRange && i < 3 * width; ++i)
+    to[i] = static_cast<uint8_t>(((to[i] >> 3) * 255 + 16) / 31);
   return to;
 }
 
-void CLineScaler::NarrowFinished(BYTE* target) {
-  BYTE* row = m_finished.data();
+void CLineScaler::NarrowFinished(uint8_t* target) {
+  uint8_t* row = m_finished.data();
   if (m_source.cx == m_target.cx) {
     std::memcpy(target, row, m_sums.size());
     return;

@@ -24,15 +24,15 @@ class CLineScaler {
 
   // Takes the next row; true when a row of the result was written. After the last row it is passed again
   // until the result is complete.
-  bool ProcessRow(const BYTE* row, BYTE* target);
+  bool ProcessRow(const uint8_t* row, uint8_t* target);
 
   // Makes a single row as narrow as the result, whatever rows were processed.
-  void ShrinkRow(const BYTE* row, BYTE* target);
+  void ShrinkRow(const uint8_t* row, uint8_t* target);
 
  private:
   // One byte for each channel. `fullRange` stretches five bits to eight instead of shifting them up.
-  const BYTE* Expand(const BYTE* row, bool fullRange);
-  void NarrowFinished(BYTE* target);
+  const uint8_t* Expand(const uint8_t* row, bool fullRange);
+  void NarrowFinished(uint8_t* target);
 
   SIZE m_source = {}, m_target = {};
   int m_bits = 0, m_channels = 3;
@@ -45,8 +45,8 @@ class CLineScaler {
   int m_step = 0;     // what a source row adds to the 4096 that one of the result weighs
   int m_missing = 0;  // what the current row still lacks
   int m_rowsProduced = 0;
-  std::vector<uint32_t> m_sums;  // of the current row, as wide as the source
-  std::vector<BYTE> m_expanded;  // the source row by its colours
-  std::vector<BYTE> m_finished;  // a row as wide as the source, and as far as the weights reach
-  std::vector<BYTE> m_narrowed;  // for the sharpener
+  std::vector<uint32_t> m_sums;     // of the current row, as wide as the source
+  std::vector<uint8_t> m_expanded;  // the source row by its colours
+  std::vector<uint8_t> m_finished;  // a row as wide as the source, and as far as the weights reach
+  std::vector<uint8_t> m_narrowed;  // for the sharpener
 };

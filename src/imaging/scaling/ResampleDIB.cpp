@@ -17,7 +17,7 @@ CDIBHandle PickNearest(const CDIBHandle& source, SIZE size, const Progress& prog
   CDIBHandle target = NewDIB(shape);
   if (!target) return {};
   for (int y = 0; y < size.cy; ++y) {
-    const BYTE* row = source->GetRow(MulDiv(y, source->GetHeight(), size.cy));
+    const uint8_t* row = source->GetRow(MulDiv(y, source->GetHeight(), size.cy));
     if (!ScaleRowNearest(row, source->GetWidth(), target->GetRow(y), size.cx, shape.bits)) return {};
     if (!progress.Report(y, size.cy)) return {};
   }

@@ -27,11 +27,15 @@ double BSplineKernel(double x) {
   return t < 2 ? (2 - t) * (2 - t) * (2 - t) / 6 : 0;
 }
 
-static double Sinc(double u) {
+namespace {
+
+double Sinc(double u) {
   if (u == 0) return 1;
   u *= std::numbers::pi;
   return std::sin(u) / u;
 }
+
+}  // namespace
 
 double Lanczos3Kernel(double x) {
   double t = std::abs(x);

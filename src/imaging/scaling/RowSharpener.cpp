@@ -11,13 +11,13 @@
 namespace {
 
 // The pixels between the first and the last of a row.
-WIDE void SharpenInside(const BYTE* above, const BYTE* row, const BYTE* below, int bytes, int step,
-                        BYTE* target) {
+WIDE void SharpenInside(const uint8_t* above, const uint8_t* row, const uint8_t* below, int bytes, int step,
+                        uint8_t* target) {
   for (int i = step; i < bytes - step; ++i) {
     int sides = row[i - step] + row[i + step] + above[i] + below[i];
     int corners = above[i - step] + above[i + step] + below[i - step] + below[i + step];
     int sum = 28 * row[i] - 2 * sides - corners;
-    target[i] = static_cast<BYTE>((std::clamp(sum, 0, 4080) + 7) >> 4);
+    target[i] = static_cast<uint8_t>((std::clamp(sum, 0, 4080) + 7) >> 4);
   }
 }
 
@@ -32,7 +32,7 @@ void CRowSharpener::Init(SIZE size, int bits) {
   m_rows.assign(m_tooSmall ? 0 : static_cast<size_t>(m_rowBytes) * 3, 0);
 }
 
-bool CRowSharpener::ProcessRow(const BYTE* row, BYTE* target) {
+bool CRowSharpener::ProcessRow(const uint8_t* row, uint8_t* target) {
   if (m_tooSmall) {
     std::memcpy(target, row, m_rowBytes);
     return true;
@@ -62,7 +62,7 @@ bool CRowSharpener::SharpenPackedDIB(HGLOBAL bitmap) {
 
     CRowSharpener sharpener;
     sharpener.Init({header->biWidth, static_cast<LONG>(height)}, header->biBitCount);
-    BYTE *row = reinterpret_cast<BYTE*>(header) + pixels, *target = row;
+    uint8_t *row = reinterpret_cast<uint8_t*>(header) + pixels, *target = row;
     for (int64_t done = 0; done < height; row += stride) {
       if (!sharpener.ProcessRow(row, target)) continue;
       target += stride;

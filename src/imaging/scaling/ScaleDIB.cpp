@@ -12,8 +12,8 @@ namespace {
 // The high byte.
 struct ReaderGrey16 {
   static constexpr int kDepth = 16;
-  BgrSum operator()(const BYTE* row, int x) const {
-    BYTE grey = row[2 * x + 1];
+  BgrSum operator()(const uint8_t* row, int x) const {
+    uint8_t grey = row[2 * x + 1];
     return {grey, grey, grey};
   }
 };

@@ -11,17 +11,21 @@ float Lanczos3KernelF(float x) {
   return std::sin(u) * std::sin(third) / (u * third);
 }
 
-static float CatmullRom(float t) {
+namespace {
+
+float CatmullRom(float t) {
   return t < 1 ? (1.5f * t - 2.5f) * t * t + 1 : ((2.5f - 0.5f * t) * t - 4) * t + 2;
 }
 
 template <size_t size>
-static void Fill(DistanceTable<size>& table, float (*curve)(float)) {
+void Fill(DistanceTable<size>& table, float (*curve)(float)) {
   for (size_t i = 0; i < size; ++i) {
     table.values[i] = curve(static_cast<float>(i) / 256);
     table.integers[i] = ToFixedWeight(table.values[i]);
   }
 }
+
+}  // namespace
 
 const SimdResampleTables& InitSimdResampleTables() {
   static const SimdResampleTables tables = [] {

@@ -5,11 +5,15 @@
 
 #include "platform/text/Numbers.h"
 
+namespace {
+
 // A side that no image can have, which comes from images without pixels, becomes 0.
-static LONG Round(double side) { return side < INT32_MAX ? static_cast<LONG>(side + 0.5) : 0; }
+LONG Round(double side) { return side < INT32_MAX ? static_cast<LONG>(side + 0.5) : 0; }
 
 // The order counts: it decides which way halves fall.
-static LONG Scale(double side, double by, double to) { return Round(side / by * to); }
+LONG Scale(double side, double by, double to) { return Round(side / by * to); }
+
+}  // namespace
 
 SIZE ComputeScaledSize(SIZE image, SIZE box, int mode) {
   SIZE byWidth = {box.cx, Scale(box.cx, image.cx, image.cy)};
@@ -61,12 +65,16 @@ SIZE ComputeTargetSize(SIZE image, SIZE box, int mode, bool keepShape) {
   }
 }
 
+namespace {
+
 // How many of the resolution's units make one of the length's.
-static double UnitFactor(int unit, int resolutionUnit) {
+double UnitFactor(int unit, int resolutionUnit) {
   if (unit == kInches && resolutionUnit == kPerCentimetre) return 2.54;
   if (unit == kCentimetres && resolutionUnit == kPerInch) return 0.3937008;
   return 1;
 }
+
+}  // namespace
 
 Lengths UnitsToPixels(Lengths lengths, int unit, Resolution resolution) {
   if (unit == kPixels) return lengths;

@@ -240,9 +240,8 @@ class WideRowFilter512 : public RowFilter {
   // Puts a quad of each row into one register for each channel.
   WIDE512_INLINE void Turn(const uint8_t* const* rows, int quad) {
     const size_t at = size_t{1} * quad * kQuad * kBytes;
-    if (quad % 4 == 0) {  // sixteen rows at once are too many for the processor to foresee
+    if (quad % 4 == 0)  // sixteen rows at once are too many for the processor to foresee
       for (int row = 0; row < kRows; ++row) _mm_prefetch(rows[row] + at + kAhead, _MM_HINT_T0);
-    }
     alignas(16) int8_t byChannel[16];
     for (int i = 0; i < 16; ++i)
       byChannel[i] = static_cast<int8_t>(i / 4 < kBytes ? i % 4 * kBytes + i / 4 : -1);

@@ -58,23 +58,21 @@ void AddEpsonLines(const ExifMetadataItem& entry, const Context& note) {
 
 void AddSonyLines(const ExifMetadataItem& entry, const Context& note) {
   constexpr uint16_t kCameraInfo = 0x0010, kCameraSettings = 0x0114;
-  if (entry.tag == kCameraSettings) {
+  if (entry.tag == kCameraSettings)
     ExpandSonyCameraSettings(entry, note.model, note.names, note.values, note.module);
-  } else if (entry.tag == kCameraInfo) {
+  else if (entry.tag == kCameraInfo)
     ExpandSonyCameraInfo(entry, note.model, note.names, note.values, note.module);
-  } else {
+  else
     AddLine<GetSonyTagName, FormatSonyTagValue>(entry, note);
-  }
 }
 
 void AddPanasonicLines(const ExifMetadataItem& entry, const Context& note) {
-  if (entry.tag == 0x000F) {
+  if (entry.tag == 0x000F)
     ExpandPanasonicAfMode(entry, note.model, note.names, note.values, note.module, note.littleEndian);
-  } else if (entry.tag == 0x002C) {
+  else if (entry.tag == 0x002C)
     ExpandPanasonicContrastMode(entry, note.model, note.names, note.values, note.module, note.littleEndian);
-  } else {
+  else
     AddLine<GetPanasonicTagName, FormatPanasonicTagValue>(entry, note);
-  }
 }
 
 void AddSamsungLines(const ExifMetadataItem& entry, const Context& note) {
@@ -221,9 +219,8 @@ int DecodeMakerNoteData(const ExifMetadata* entries, const uint8_t* note, uint32
   while (model.ends_with(u' ')) model.remove_suffix(1);  // cameras fill their names up
   Context context{entries, model, initialOrder, resourceModule, names, values};
   const Result result{makeOut, collect && blobOut && blobSizeOut, blobOut, blobSizeOut};
-  for (const Make& make : kMakes) {
+  for (const Make& make : kMakes)
     if (make.matches(makeText, make.name) && !Decode(make, {note, noteSize}, base, context, result)) return 0;
-  }
   return names.m_nCount > 0;
 } catch (const std::exception&) {  // no memory
   return 0;

@@ -21,9 +21,8 @@ constexpr NoteRow kTagsV1[] = {
 // Cameras write "SUNNY" and "AUTO".
 OptionalText Lowered(const NoteValue& value, const NoteRow&, HMODULE module) {
   std::u16string text = value.GetExifText(module);
-  for (size_t i = 1; i < text.size(); ++i) {
+  for (size_t i = 1; i < text.size(); ++i)
     if (text[i] >= 'A' && text[i] <= 'Z') text[i] += 'a' - 'A';
-  }
   return text;
 }
 
@@ -70,9 +69,8 @@ OptionalText FocusPoint(const NoteValue& value, const NoteRow& row, HMODULE modu
 // "MODE1", "MODE2" and so on.
 OptionalText ColorMode(const NoteValue& value, const NoteRow& row, HMODULE module) {
   const std::u16string mode = value.GetText();
-  for (const NoteText& text : row.texts) {
+  for (const NoteText& text : row.texts)
     if (mode.find(static_cast<char16_t>(text.number)) != mode.npos) return LoadTagName(module, text.id);
-  }
   return {};
 }
 

@@ -53,11 +53,10 @@ int ReadMakerNoteIfd(const uint8_t* note, int32_t base, uint32_t ifdOffset, uint
     }
     const int64_t position = int64_t{Ordered(value, littleEndian)} - base;
     const auto bytes = position < 0 ? std::nullopt : reader.Part(position, size);
-    if (bytes) {
+    if (bytes)
       entries.Add(new ExifMetadataItem(tag, type, bytes->data(), static_cast<uint32_t>(size)));
-    } else if (strict) {
+    else if (strict)
       return 0;
-    }
   }
   return 1;
 }

@@ -23,9 +23,8 @@ const NoteRow* FindRow(std::span<const NoteRow> rows, uint16_t tag) {
 }  // namespace
 
 OptionalText FindNoteName(std::span<const NoteName> names, uint32_t number) {
-  for (const NoteName& name : names) {
+  for (const NoteName& name : names)
     if (std::find(name.numbers.begin(), name.numbers.end(), number) != name.numbers.end()) return name.name;
-  }
   return {};
 }
 

@@ -97,9 +97,8 @@ void dng_xmp_sdk::Free::operator()(_Xmp* packet) const { xmp_free(packet); }
 
 void dng_xmp_sdk::InitializeSDK(const dng_xmp_namespace* namespaces) {
   auto toolkit = std::make_shared<CToolkit>();
-  for (; namespaces->uri; ++namespaces) {
+  for (; namespaces->uri; ++namespaces)
     xmp_register_namespace(namespaces->uri, namespaces->prefix, CXmpString());
-  }
   std::lock_guard lock(g_lock);
   g_toolkit.swap(toolkit);
 }

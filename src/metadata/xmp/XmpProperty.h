@@ -36,9 +36,8 @@ struct XmpProperty {
         {"Iptc4xmpCore:", NS_IPTC4XMP},
         {"fennow:", kHostNamespace},
     };
-    for (auto& row : kNamespaces) {
+    for (auto& row : kNamespaces)
       if (name.starts_with(row.prefix)) return row.nameSpace;
-    }
     throw "unknown prefix";
   }
 };

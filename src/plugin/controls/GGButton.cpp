@@ -10,7 +10,11 @@
 #include "resources/UploaderNumbers.h"
 #include "ui/DpiInfo.h"
 
-static constexpr int kCaptionGap = 4, kRadioSize = 15;
+namespace {
+
+constexpr int kCaptionGap = 4, kRadioSize = 15;
+
+}  // namespace
 
 CGGButton::CGGButton()
     : m_crDisabledText(GetSysColor(COLOR_GRAYTEXT)),
@@ -49,7 +53,7 @@ void CGGButton::LoadRadioIcons() {
            load(IDI_RADIO_OFF_DISABLED));
 }
 
-int CGGButton::SetColor(BYTE index, COLORREF color) {
+int CGGButton::SetColor(uint8_t index, COLORREF color) {
   if (index != kColors) return static_cast<int>(CButtonST::SetColor(index, color));
   m_crDisabledText = color;
   Invalidate();

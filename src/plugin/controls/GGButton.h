@@ -11,7 +11,7 @@ class CGGButton : public CButtonST {
   int SetIcons(HICON checked, HICON unchecked, HICON checkedDisabled, HICON uncheckedDisabled);
   void LoadRadioIcons();
   // One more than the base has: 6 is the text of a disabled radio button or check box. 3 for what is none.
-  int SetColor(BYTE index, COLORREF color);
+  int SetColor(uint8_t index, COLORREF color);
   void SetDefaultColors();
   void SetDrawTransparent(BOOL transparent);
   int SetCheck(int state);

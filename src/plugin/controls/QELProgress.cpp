@@ -6,8 +6,12 @@
 #include "platform/gdi/Blits.h"
 #include "platform/gdi/Shapes.h"
 
-static constexpr UINT_PTR kBusyTimer = 0, kGlideTimer = 1;
-static constexpr int kBusySteps = 30;
+namespace {
+
+constexpr UINT_PTR kBusyTimer = 0, kGlideTimer = 1;
+constexpr int kBusySteps = 30;
+
+}  // namespace
 
 struct CQELProgress::Entries {
   static constexpr MessageEntry kEntries[] = {

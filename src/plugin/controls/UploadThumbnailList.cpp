@@ -18,7 +18,11 @@
 #include "plugin/UploaderMessages.h"
 #include "ui/DpiInfo.h"
 
-static SIZE ThumbnailSize() { return {g_dpiInfo.ScaleX(90), g_dpiInfo.ScaleY(60)}; }
+namespace {
+
+SIZE ThumbnailSize() { return {g_dpiInfo.ScaleX(90), g_dpiInfo.ScaleY(60)}; }
+
+}  // namespace
 
 struct CUploadThumbnailList::Entries {
   static constexpr MessageEntry kEntries[] = {
@@ -138,8 +142,10 @@ void CUploadThumbnailList::MoveSelected(int by) {
   Select(to, true);
 }
 
+namespace {
+
 // As large as fits into the box, also when it was smaller.
-static SIZE FitInto(SIZE box, SIZE image) {
+SIZE FitInto(SIZE box, SIZE image) {
   double w = image.cx, h = image.cy;
   if (box.cx > w) {
     h = box.cx * h / w;
@@ -156,6 +162,8 @@ static SIZE FitInto(SIZE box, SIZE image) {
   }
   return {std::max(1, static_cast<int>(w)), std::max(1, static_cast<int>(h))};
 }
+
+}  // namespace
 
 void CUploadThumbnailList::RotateSelected(bool right) {
   int index = GetSelectedIndex();
@@ -204,10 +212,14 @@ void CUploadThumbnailList::OnCustomDraw(NMHDR* header, LRESULT* result) {
   }
 }
 
-static COLORREF Difference(COLORREF a, COLORREF b) {
+namespace {
+
+COLORREF Difference(COLORREF a, COLORREF b) {
   return RGB(std::abs(GetRValue(a) - GetRValue(b)), std::abs(GetGValue(a) - GetGValue(b)),
              std::abs(GetBValue(a) - GetBValue(b)));
 }
+
+}  // namespace
 
 void CUploadThumbnailList::DrawListItem(const NMCUSTOMDRAW& draw) {
   int index = static_cast<int>(draw.dwItemSpec);
@@ -234,13 +246,15 @@ void CUploadThumbnailList::DrawListItem(const NMCUSTOMDRAW& draw) {
   BitBlt(draw.hdc, bounds.left, bounds.top, bounds.Width(), bounds.Height(), context, 0, 0, SRCCOPY);
 }
 
-static CRect CenteredIn(const CRect& box, int width, int height) {
+namespace {
+
+CRect CenteredIn(const CRect& box, int width, int height) {
   int x = box.left + (box.Width() - width) / 2, y = box.top + (box.Height() - height) / 2;
   return {x, y, x + width, y + height};
 }
 
 // Every second pixel in grey.
-static void DrawDither(HDC context, const CRect& area) {
+void DrawDither(HDC context, const CRect& area) {
   constexpr WORD kRows[] = {0x55, 0xAA, 0x55, 0xAA, 0x55, 0xAA, 0x55, 0xAA};
   CBitmap pattern(CreateBitmap(8, 8, 1, 1, kRows));
   CBrush brush(CreatePatternBrush(pattern));
@@ -254,6 +268,8 @@ static void DrawDither(HDC context, const CRect& area) {
   FillRect(dither, &all, brush);
   TransparentBlt(context, area.left, area.top, width, height, dither, 0, 0, width, height, 0);
 }
+
+}  // namespace
 
 void CUploadThumbnailList::DrawThumbnail(HDC context, CRect box, CThumbnailItem& item,
                                          COLORREF ground) const {

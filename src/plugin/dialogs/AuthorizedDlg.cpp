@@ -5,15 +5,19 @@
 #include "plugin/UploaderTexts.h"
 #include "plugin/dialogs/FacebookMainDlg.h"
 
+namespace {
+
 // In the order of the list.
 struct Audience {
   UINT text;
   AlbumPrivacy privacy;
 };
-static constexpr Audience kAudiences[] = {{IDS_PUBLIC, kPublic},
-                                          {IDS_FRIENDS_OF_FRIENDS, kFriendsOfFriends},
-                                          {IDS_FRIENDS, kFriends},
-                                          {IDS_ONLY_ME, kOnlyMe}};
+constexpr Audience kAudiences[] = {{IDS_PUBLIC, kPublic},
+                                   {IDS_FRIENDS_OF_FRIENDS, kFriendsOfFriends},
+                                   {IDS_FRIENDS, kFriends},
+                                   {IDS_ONLY_ME, kOnlyMe}};
+
+}  // namespace
 
 struct CAuthorizedDlg::Entries {
   static constexpr MessageEntry kEntries[] = {
@@ -70,7 +74,7 @@ void CAuthorizedDlg::SetupControls() {
     radio->SetDrawTransparent(TRUE);
     radio->LoadRadioIcons();
     radio->SetFocusRectInFlat(TRUE);
-    for (BYTE textColor : {1, 3, 5}) radio->SetColor(textColor, 0xFFFFFF);
+    for (uint8_t textColor : {1, 3, 5}) radio->SetColor(textColor, 0xFFFFFF);
   }
   constexpr FlatComboColors kColors = {0x252525, 0xFFFFFF, 0x646464, 0x545454,
                                        0x474747, 0x474747, 0x474747, 0xFFFFFF};

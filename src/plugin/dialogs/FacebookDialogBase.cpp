@@ -9,9 +9,13 @@
 #include "plugin/host/Help.h"
 #include "ui/DpiInfo.h"
 
-static constexpr int kBandPercent = 20;
-static constexpr DWORD kHelpContext = 1020;
-static constexpr UINT ID_HELP = 57670;
+namespace {
+
+constexpr int kBandPercent = 20;
+constexpr DWORD kHelpContext = 1020;
+constexpr UINT ID_HELP = 57670;
+
+}  // namespace
 
 struct CFacebookDialogBase::Entries {
   static constexpr MessageEntry kEntries[] = {
@@ -26,7 +30,11 @@ constinit const MessageMap CFacebookDialogBase::messageMap = {&CDialog::messageM
 CFacebookDialogBase::CFacebookDialogBase(CFacebookMainDlg* owner, UINT id)
     : CDialog(id, owner), m_owner(owner), m_brBackground(CreateSolidBrush(kPageColor)) {}
 
-static int BandHeight(int clientHeight) { return clientHeight * kBandPercent / 100; }
+namespace {
+
+int BandHeight(int clientHeight) { return clientHeight * kBandPercent / 100; }
+
+}  // namespace
 
 LRESULT CFacebookDialogBase::OnEraseBkgnd(WPARAM wParam, LPARAM) {
   auto context = reinterpret_cast<HDC>(wParam);

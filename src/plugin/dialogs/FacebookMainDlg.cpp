@@ -14,8 +14,12 @@
 #include "plugin/signin/TokenStore.h"
 #include "ui/DpiInfo.h"
 
+namespace {
+
 // The first reads the user and the albums, once. The second waits for the workers after a stop.
-static constexpr UINT_PTR kReadTimer = 1001, kStopTimer = 1002;
+constexpr UINT_PTR kReadTimer = 1001, kStopTimer = 1002;
+
+}  // namespace
 
 struct CFacebookMainDlg::Entries {
   static constexpr MessageEntry kEntries[] = {

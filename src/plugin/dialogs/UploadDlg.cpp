@@ -17,7 +17,11 @@
 #include "plugin/controls/HostThumbnail.h"
 #include "plugin/dialogs/FacebookMainDlg.h"
 
-static constexpr int kThumbnailMargin = 7;
+namespace {
+
+constexpr int kThumbnailMargin = 7;
+
+}  // namespace
 
 struct CUploadDlg::Entries {
   static constexpr MessageEntry kEntries[] = {

@@ -7,7 +7,11 @@
 #include "platform/gdi/Text.h"
 #include "plugin/UploaderTexts.h"
 
-static constexpr UINT kAnimation = 2000;
+namespace {
+
+constexpr UINT kAnimation = 2000;
+
+}  // namespace
 
 struct CWaitDlg::Entries {
   static constexpr MessageEntry kEntries[] = {

@@ -18,11 +18,11 @@
 #include "plugin/service/ServiceSettings.h"
 #include "plugin/upload/UploadCommand.h"
 
-static bool s_isInitialized = false;
-static PlugInInfo s_info = {};
-static PlugInCommand s_command = {};
-
 namespace {
+
+bool s_isInitialized = false;
+PlugInInfo s_info = {};
+PlugInCommand s_command = {};
 
 // The module's dialogs and texts come from its own file while the host is in one of its calls.
 class ModuleState {

@@ -8,9 +8,11 @@
 #include "platform/web/Variants.h"
 #include "platform/window/Windows.h"
 
-static HMODULE s_helpModule = nullptr;
+namespace {
 
-static const std::u16string& HelpPath() {
+HMODULE s_helpModule = nullptr;
+
+const std::u16string& HelpPath() {
   static std::u16string s_path;
   if (!s_path.empty()) return s_path;
   char16_t module[MAX_PATH];
@@ -22,15 +24,21 @@ static const std::u16string& HelpPath() {
   return s_path = path + u".chm";
 }
 
+}  // namespace
+
 void SetHelpModule(HMODULE module) { s_helpModule = module; }
 
-static void Show(UINT command, DWORD_PTR context, HWND owner) {
+namespace {
+
+void Show(UINT command, DWORD_PTR context, HWND owner) {
   HWND help = HtmlHelpW(GetDesktopWindow(), HelpPath().c_str(), command, context);
   if (help)
     SetWindowPos(help, HWND_NOTOPMOST, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE);
   else
     ShowPlugInHelp(owner);
 }
+
+}  // namespace
 
 void ShowHelpContents(HWND owner) { Show(HH_DISPLAY_TOC, 0, owner); }
 

@@ -17,7 +17,7 @@ static_assert(offsetof(HostStartRecord, secondIdentity) == 44);
 struct PlugInCommand {
   DWORD flags;  // bit 0: the record has its tail, from shortName on
   DWORD unknown48;
-  BYTE zero[64];
+  uint8_t zero[64];
   char name[40], menuText[40], description[80];
   DWORD zero2;
   char shortName[36];
@@ -33,17 +33,17 @@ inline constexpr DWORD kHostFormatJpg = 0x47504A, kHostFormatPng = 0x474E50, kHo
                        kHostFormatTiff = 0x46464954;
 
 struct HostItem {
-  BYTE unread[8];
+  uint8_t unread[8];
   const char* path;  // in the ANSI code page
   DWORD format;
-  BYTE unread2[12];
+  uint8_t unread2[12];
 };
 static_assert(sizeof(HostItem) == 32 && offsetof(HostItem, format) == 16);
 
 struct HostImageInfo {
   DWORD unread;
   int width, height;
-  BYTE unread2[16];
+  uint8_t unread2[16];
 };
 static_assert(sizeof(HostImageInfo) == 28);
 
@@ -51,7 +51,7 @@ struct HostThumbnailRequest {
   uint64_t kind;  // 3
   DWORD width, height;
   HGLOBAL bitmap;  // a packed bitmap, the caller's from then on
-  BYTE unread[16];
+  uint8_t unread[16];
 };
 static_assert(sizeof(HostThumbnailRequest) == 40);
 
@@ -86,7 +86,7 @@ static_assert(offsetof(HostCallbacks, GetImageInfo) == 40 && offsetof(HostCallba
               offsetof(HostCallbacks, ConvertToJpeg) == 160);
 
 struct HostCommandRecord {
-  BYTE unread[8];
+  uint8_t unread[8];
   int count;
   DWORD unread2;
   const HostItem* items;

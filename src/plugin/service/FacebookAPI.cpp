@@ -58,7 +58,9 @@ int FacebookAPI::GetUserInfo(std::u16string token, FacebookUser* user) {
   return kServiceOk;
 }
 
-static void ReadAlbum(const JsonReply& reply, FacebookAlbum& album) {
+namespace {
+
+void ReadAlbum(const JsonReply& reply, FacebookAlbum& album) {
   album.id = reply.GetText("id", u"defID");
   album.name = reply.GetText("name", u"defName");
   album.description = reply.GetText("description", u"defDescription");
@@ -68,6 +70,8 @@ static void ReadAlbum(const JsonReply& reply, FacebookAlbum& album) {
   album.type = reply.GetText("type", u"defType");
   album.canUpload = reply.GetBool("can_upload");
 }
+
+}  // namespace
 
 int FacebookAPI::GetAlbums(std::u16string user, std::u16string token, std::vector<FacebookAlbum>* albums) {
   albums->clear();

@@ -2,10 +2,14 @@
 
 #include "plugin/service/ServiceSettings.h"
 
-static const char16_t* s_anyType[] = {u"*/*", nullptr};
+namespace {
+
+const char16_t* s_anyType[] = {u"*/*", nullptr};
 
 // The list of all albums is the longest.
-static constexpr size_t kLongestReply = 16 << 20;
+constexpr size_t kLongestReply = 16 << 20;
+
+}  // namespace
 
 void GraphSession::SetCancel(bool cancel) {
   m_isCancelled = cancel;

@@ -7,8 +7,10 @@
 
 #include "platform/text/Unicode.h"
 
+namespace {
+
 // The code unit of "\uXXXX" at this place; 0 for anything else.
-static unsigned ReadUnit(const std::string& text, size_t at) {
+unsigned ReadUnit(const std::string& text, size_t at) {
   unsigned unit = 0;
   if (text.compare(at, 2, "\\u") != 0 || text.size() - at < 6) return 0;
   const char* digits = text.data() + at + 2;
@@ -17,7 +19,7 @@ static unsigned ReadUnit(const std::string& text, size_t at) {
 
 // Services cut a long name in the middle of an emoji. What is left of one would make all of the reply
 // unreadable.
-static void ReplaceHalfPairs(std::string& text) {
+void ReplaceHalfPairs(std::string& text) {
   for (size_t at = text.find('\\'); at != text.npos; at = text.find('\\', at)) {
     unsigned unit = ReadUnit(text, at);
     bool isHigh = (unit & 0xFC00) == 0xD800, isLow = (unit & 0xFC00) == 0xDC00;
@@ -29,6 +31,8 @@ static void ReplaceHalfPairs(std::string& text) {
       at += 2;
   }
 }
+
+}  // namespace
 
 std::optional<JsonReply> JsonReply::Parse(std::string text) {
   ReplaceHalfPairs(text);

@@ -13,10 +13,12 @@ std::string MakeMultipartBoundary() {
   return std::string(27, '-') + digits;
 }
 
+namespace {
+
 // A name can't end its own line, nor its quotation marks.
-static std::string EscapeFileName(const std::u16string& file) {
+std::string EscapeFileName(const std::u16string& file) {
   std::string escaped;
-  for (char c : platform::Utf8(file)) {
+  for (char c : platform::Utf8(file))
     if (c == '"')
       escaped += "%22";
     else if (c == '\r')
@@ -25,9 +27,10 @@ static std::string EscapeFileName(const std::u16string& file) {
       escaped += "%0A";
     else
       escaped += c;
-  }
   return escaped;
 }
+
+}  // namespace
 
 std::string BuildMultipartHead(const std::string& boundary, const std::u16string& message,
                                const std::u16string& file) {

@@ -2,11 +2,15 @@
 
 #include "platform/text/Unicode.h"
 
-static void AppendEscaped(std::u16string& out, char byte) {
+namespace {
+
+void AppendEscaped(std::u16string& out, char byte) {
   constexpr char16_t kDigits[] = u"0123456789abcdef";
   auto value = static_cast<unsigned char>(byte);
   out += {u'%', kDigits[value >> 4], kDigits[value & 15]};
 }
+
+}  // namespace
 
 std::u16string BuildQueryString(const RequestParameters& parameters) {
   std::u16string query;
@@ -20,7 +24,7 @@ std::u16string BuildQueryString(const RequestParameters& parameters) {
 std::u16string EscapeQueryValue(const std::u16string& value) {
   constexpr std::string_view kEscaped = " \"#$&+,;<=>?@[\\]^`{|}~";
   std::u16string escaped;
-  for (char c : platform::Utf8(value)) {
+  for (char c : platform::Utf8(value))
     if (c == '%')
       escaped += u"%25";
     else if (c == '\r')
@@ -31,7 +35,6 @@ std::u16string EscapeQueryValue(const std::u16string& value) {
       AppendEscaped(escaped, c);
     else
       escaped += static_cast<char16_t>(c);
-  }
   return escaped;
 }
 

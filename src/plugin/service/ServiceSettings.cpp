@@ -4,7 +4,11 @@
 #include "platform/http/Http.h"
 #include "platform/text/Unicode.h"
 
-static ServiceSettings s_settings;
+namespace {
+
+ServiceSettings s_settings;
+
+}  // namespace
 
 const ServiceSettings& GetServiceSettings() { return s_settings; }
 

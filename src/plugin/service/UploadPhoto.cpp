@@ -9,7 +9,9 @@
 #include "plugin/service/FacebookAPI.h"
 #include "plugin/service/MultipartBody.h"
 
-static constexpr size_t kPiece = 10240;
+namespace {
+
+constexpr size_t kPiece = 10240;
 
 struct PhotoBytes {
   std::unique_ptr<char[]> data;
@@ -17,7 +19,7 @@ struct PhotoBytes {
 };
 
 // All of it, or false. Files of 4 GB and more are none for the service.
-static bool ReadWhole(const std::u16string& path, PhotoBytes& photo) {
+bool ReadWhole(const std::u16string& path, PhotoBytes& photo) {
   HANDLE file = CreateFileW(path.c_str(), GENERIC_READ, FILE_SHARE_READ, nullptr, OPEN_EXISTING, 0, nullptr);
   if (file == INVALID_HANDLE_VALUE) return false;
   LARGE_INTEGER size = {};
@@ -34,6 +36,8 @@ static bool ReadWhole(const std::u16string& path, PhotoBytes& photo) {
   CloseHandle(file);
   return isRead;
 }
+
+}  // namespace
 
 // Sends the three parts and lets the watcher steer.
 class FacebookAPI::Transfer {

@@ -5,11 +5,15 @@
 #include "plugin/service/ServiceSettings.h"
 #include "plugin/signin/LoginContent.h"
 
-static constexpr std::u16string_view kNext = u"?GOTO_URL=";
+namespace {
 
-static bool IsLocalAddress(const std::u16string& address) {
+constexpr std::u16string_view kNext = u"?GOTO_URL=";
+
+bool IsLocalAddress(const std::u16string& address) {
   return address.starts_with(u"file:") || (address.size() > 1 && address[1] == u':');
 }
+
+}  // namespace
 
 bool IsSignInResult(const std::u16string& address) {
   std::u16string folded = platform::FoldCase(address), start = platform::FoldCase(u"https://");

@@ -12,10 +12,14 @@
 #include "plugin/host/ModuleVersion.h"
 #include "plugin/service/ServiceSettings.h"
 
-static constexpr char16_t kToken[] = u"access_token";
-static constexpr char16_t kExpiry[] = u"expire_in";
-static constexpr char16_t kHosts[] = u"token_hosts";
-static constexpr int64_t kLeastLifetime = 7200;
+namespace {
+
+constexpr char16_t kToken[] = u"access_token";
+constexpr char16_t kExpiry[] = u"expire_in";
+constexpr char16_t kHosts[] = u"token_hosts";
+constexpr int64_t kLeastLifetime = 7200;
+
+}  // namespace
 
 std::unique_ptr<CRegistryKey> OpenTokenStoreKey() {
   CRegistryKey parent(HKEY_CURRENT_USER, kServiceKey);
@@ -25,25 +29,27 @@ std::unique_ptr<CRegistryKey> OpenTokenStoreKey() {
   return std::make_unique<CRegistryKey>(parent, platform::Utf16(name).c_str());
 }
 
+namespace {
+
 // The digits at the start. What no clock will ever show is as good as for ever.
-static int64_t ToNumber(const std::u16string& text) {
+int64_t ToNumber(const std::u16string& text) {
   constexpr int64_t kForEver = 1'000'000'000'000;
   return std::clamp<int64_t>(std::strtoll(platform::Utf8(text).c_str(), nullptr, 10), -kForEver, kForEver);
 }
 
 // The moment in seconds since 1970, as text.
-static std::u16string ExpiryText(const std::u16string& expiresIn) {
+std::u16string ExpiryText(const std::u16string& expiresIn) {
   return platform::Utf16(std::to_string(ToNumber(expiresIn) + std::time(nullptr)));
 }
 
-static bool ReadText(const CRegistryKey& key, const char16_t* name, std::u16string& text) {
+bool ReadText(const CRegistryKey& key, const char16_t* name, std::u16string& text) {
   auto stored = key.QueryStringAlloc(name);
   if (stored) text = stored.get();
   return stored != nullptr;
 }
 
 // Whom the user signs in to. The port doesn't count: a service on this machine has another at each start.
-static std::u16string GetHosts() {
+std::u16string GetHosts() {
   std::u16string hosts;
   for (const std::u16string& host : {GetServiceSettings().apiHost, GetServiceSettings().webHost}) {
     size_t port = host.find(u':', host.find(u']') + 1);
@@ -54,7 +60,7 @@ static std::u16string GetHosts() {
 
 // The value as it was written, or, from another build, as plain text. None when it was made for other hosts:
 // it would open the user's albums to them. Other builds don't say whom theirs is for.
-static bool ReadToken(const CRegistryKey& key, std::u16string& token) {
+bool ReadToken(const CRegistryKey& key, std::u16string& token) {
   if (std::u16string hosts; ReadText(key, kHosts, hosts) && hosts != GetHosts()) return false;
   DWORD type = 0, size = 0;
   if (key.QueryValueEx(kToken, &type, nullptr, &size) != ERROR_SUCCESS) return false;
@@ -71,6 +77,8 @@ static bool ReadToken(const CRegistryKey& key, std::u16string& token) {
   return true;
 }
 
+}  // namespace
+
 bool HasValidStoredToken() {
   auto key = OpenTokenStoreKey();
   std::u16string token, expiry;
@@ -85,7 +93,7 @@ int SaveToken(const std::u16string& expiresIn, const std::u16string& token) {
   if (expiresIn.empty() || token.empty()) return 0;
   auto key = OpenTokenStoreKey();
   DATA_BLOB plain = {static_cast<DWORD>(token.size() * sizeof(char16_t)),
-                     reinterpret_cast<BYTE*>(const_cast<char16_t*>(token.data()))};
+                     reinterpret_cast<uint8_t*>(const_cast<char16_t*>(token.data()))};
   DATA_BLOB secret = {};
   // Unprotected it would be open to whoever reads the registry's file.
   if (!CryptProtectData(&plain, nullptr, nullptr, nullptr, nullptr, CRYPTPROTECT_UI_FORBIDDEN, &secret))
@@ -111,7 +119,11 @@ void DeleteToken() {
   key->DeleteValue(kHosts);
 }
 
-static CRegistryKey OpenSettings() { return {*OpenTokenStoreKey(), u"DefaultSettings"}; }
+namespace {
+
+CRegistryKey OpenSettings() { return {*OpenTokenStoreKey(), u"DefaultSettings"}; }
+
+}  // namespace
 
 DefaultSettings LoadDefaultSettings() {
   CRegistryKey key = OpenSettings();

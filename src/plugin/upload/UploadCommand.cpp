@@ -15,20 +15,22 @@ bool RemoveUnsupportedItems(std::vector<HostItem>& items) {
   return std::erase_if(items, [](const HostItem& item) { return item.format == 0; }) > 0;
 }
 
+namespace {
+
 // The images of the run live as long as this.
 struct ImageAllocator {
   ImageAllocator() { CDIBFactory::Startup(); }
   ~ImageAllocator() { CDIBFactory::Shutdown(); }
 };
 
-static bool SignIn() {
+bool SignIn() {
   CFacebookLoginDlg dialog;
   if (dialog.DoModal() != IDOK) return false;
   SaveToken(dialog.m_strExpiresIn, dialog.m_strAccessToken);
   return true;
 }
 
-static void RunDialogs(const HostCommandRecord& command, std::vector<HostItem>& items) {
+void RunDialogs(const HostCommandRecord& command, std::vector<HostItem>& items) {
   ImageAllocator allocator;
   if (!HasValidStoredToken() && !SignIn()) return;
   FacebookAPI api(
@@ -36,6 +38,8 @@ static void RunDialogs(const HostCommandRecord& command, std::vector<HostItem>& 
   CFacebookMainDlg dialog(&items, &command.callbacks, &api, CWnd::FromHandle(command.window));
   dialog.DoModal();
 }
+
+}  // namespace
 
 void RunUploadCommand(const HostCommandRecord& command) {
   // The host's window stays usable during the sign-in; a second run inside the first would share its state.

@@ -6,7 +6,11 @@
 #include "platform/files/Paths.h"
 #include "platform/text/Unicode.h"
 
-static constexpr int kLargestSide = 2048;
+namespace {
+
+constexpr int kLargestSide = 2048;
+
+}  // namespace
 
 bool IsTooLarge(const HostCallbacks& host, const std::u16string& path) {
   HostImageInfo info = {};

@@ -19,12 +19,16 @@ bool CUploadItem::QueryHostDescription(const std::u16string& file, std::u16strin
   return isText;
 }
 
+namespace {
+
 // What stands in the photo itself, never in the JPEG that was made from it.
-static void ReadCaption(const std::u16string& file, std::u16string* caption) {
+void ReadCaption(const std::u16string& file, std::u16string* caption) {
   constexpr DWORD kCaption = 0x780002;
   IImage image(file.c_str());
   if (IptcMetadata* iptc = image.GetIptcMetadata(-1)) JoinIptcValues(iptc->FindItem(kCaption), caption);
 }
+
+}  // namespace
 
 bool CUploadItem::GetDescription(std::u16string* description) try {
   description->clear();

@@ -7,14 +7,18 @@
 #include "platform/window/Messages.h"
 #include "platform/window/Windows.h"
 
+namespace {
+
 using platform::ComPtr;
 
 template <class Interface>
-static ComPtr<Interface> Ask(const ComPtr<IUnknown>& object) {
+ComPtr<Interface> Ask(const ComPtr<IUnknown>& object) {
   ComPtr<Interface> answer;
   if (object) object->QueryInterface(Interface::kIid, answer.PutVoid());
   return answer;
 }
+
+}  // namespace
 
 ULONG CContainer::Release() {
   ULONG left = --m_cRef;

@@ -5,7 +5,11 @@
 #include "platform/web/BrowserControl.h"
 #include "ui/browser/WebApp.h"
 
-static constexpr VARTYPE kValue = VT_BYREF | VT_VARIANT, kFlag = VT_BYREF | VT_BOOL;
+namespace {
+
+constexpr VARTYPE kValue = VT_BYREF | VT_VARIANT, kFlag = VT_BYREF | VT_BOOL;
+
+}  // namespace
 
 HRESULT CEventSink::QueryInterface(const GUID& iid, void** object) {
   if (!object) return E_POINTER;

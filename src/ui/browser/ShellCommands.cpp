@@ -12,19 +12,23 @@
 #include "platform/text/Strings.h"
 #include "platform/window/Windows.h"
 
-static constexpr const char16_t* kCommandKeys[] = {
+namespace {
+
+constexpr const char16_t* kCommandKeys[] = {
     u"Folder\\shell\\open\\ddeexec", u"Folder\\shell\\explore\\ddeexec", u"Directory\\shell\\find\\ddeexec"};
 
 // Empty until they are read.
-static std::u16string s_commandNames[std::size(kCommandKeys)];
+std::u16string s_commandNames[std::size(kCommandKeys)];
 
 // "[Name(" gives "Name".
-static std::u16string NameIn(std::u16string_view command) {
+std::u16string NameIn(std::u16string_view command) {
   size_t start = command.find(u'[');
   if (start == command.npos) return {};
   command.remove_prefix(start + 1);
   return std::u16string(command.substr(0, command.find(u'(')));
 }
+
+}  // namespace
 
 int InitDdeCommands() {
   // The receiver's name and topic only have to be there.
@@ -49,8 +53,10 @@ int GetDdeCommandKind(const char16_t* command) {
   return 0;
 }
 
+namespace {
+
 // The text between the first two quotation marks, and what follows them.
-static std::u16string_view QuotedPath(std::u16string_view command, std::u16string_view& rest) {
+std::u16string_view QuotedPath(std::u16string_view command, std::u16string_view& rest) {
   rest = command;
   size_t start = command.find(u'"');
   size_t end = start == command.npos ? start : command.find(u'"', start + 1);
@@ -59,14 +65,18 @@ static std::u16string_view QuotedPath(std::u16string_view command, std::u16strin
   return command.substr(start + 1, end - start - 1);
 }
 
+}  // namespace
+
 BOOL GetDdePath(const char16_t* command, char16_t* path, int size) {
   std::u16string_view rest;
   CopyStringN(path, std::u16string(QuotedPath(command, rest)).c_str(), size);
   return size > 0 && *path != 0;
 }
 
+namespace {
+
 // What stands behind so many commas, from its first digit on; empty when there is none.
-static std::u16string NumberBehind(std::u16string_view command, int commas) {
+std::u16string NumberBehind(std::u16string_view command, int commas) {
   std::u16string_view rest;
   QuotedPath(command, rest);  // a comma in a folder's name parts nothing
   for (; commas > 0; --commas) {
@@ -82,7 +92,7 @@ static std::u16string NumberBehind(std::u16string_view command, int commas) {
 }
 
 // The sender shares the list in a block of memory, which goes once it is read.
-static ITEMIDLIST* TakeSharedList(HANDLE block, DWORD process) {
+ITEMIDLIST* TakeSharedList(HANDLE block, DWORD process) {
   HMODULE shell = LoadLibraryW(u"shell32.dll");
   auto find = [&](int number) {
     return GetProcAddress(shell, reinterpret_cast<const char*>(static_cast<uintptr_t>(number)));
@@ -101,6 +111,8 @@ static ITEMIDLIST* TakeSharedList(HANDLE block, DWORD process) {
   FreeLibrary(shell);
   return copy;
 }
+
+}  // namespace
 
 ITEMIDLIST* GetDdeItemIdList(const char16_t* command) {
   std::u16string block = NumberBehind(command, 1);
@@ -139,8 +151,8 @@ ITEMIDLIST* CopyItemIdList(const ITEMIDLIST* list) {
   IMalloc* allocator = nullptr;
   if (!list || FAILED(SHGetMalloc(&allocator))) return nullptr;
   platform::ComPtr<IMalloc> owned(allocator);
-  auto* copy = static_cast<BYTE*>(allocator->Alloc(GetItemIdListSize(list)));
-  if (copy) *std::copy_n(reinterpret_cast<const BYTE*>(list), GetIDListSize(list), copy) = 0;
+  auto* copy = static_cast<uint8_t*>(allocator->Alloc(GetItemIdListSize(list)));
+  if (copy) *std::copy_n(reinterpret_cast<const uint8_t*>(list), GetIDListSize(list), copy) = 0;
   return reinterpret_cast<ITEMIDLIST*>(copy);
 }
 
@@ -148,5 +160,5 @@ void FreeItemIdList(ITEMIDLIST* list) { FreeIDList(list); }
 
 const ITEMIDLIST* GetNextItemId(const ITEMIDLIST* list) {
   if (!list) return nullptr;
-  return reinterpret_cast<const ITEMIDLIST*>(reinterpret_cast<const BYTE*>(list) + list->mkid.cb);
+  return reinterpret_cast<const ITEMIDLIST*>(reinterpret_cast<const uint8_t*>(list) + list->mkid.cb);
 }

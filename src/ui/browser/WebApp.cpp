@@ -12,20 +12,24 @@
 #include "ui/DpiInfo.h"
 #include "ui/browser/ShellCommands.h"
 
+namespace {
+
 using platform::ComPtr;
 
-static constexpr char16_t kWindowClass[] = u"HTMLCtrlClassName";
-static constexpr std::u16string_view kScheme = u"palvert:";
+constexpr char16_t kWindowClass[] = u"HTMLCtrlClassName";
+constexpr std::u16string_view kScheme = u"palvert:";
 
-static bool StartsWith(const char16_t* text, std::u16string_view start) {
+bool StartsWith(const char16_t* text, std::u16string_view start) {
   return _wcsnicmp(text, start.data(), start.size()) == 0;
 }
 
-static OSVERSIONINFOW SystemVersion() {
+OSVERSIONINFOW SystemVersion() {
   OSVERSIONINFOW version = {sizeof(version)};
   GetVersionExW(&version);
   return version;
 }
+
+}  // namespace
 
 CWebApp::CWebApp(DWORD options, IWebAppCallback* callback)
     : m_pEventSink(new CEventSink(this)), m_dwOptions(options), m_pCallback(callback) {}
@@ -131,7 +135,8 @@ void CWebApp::NavigateToPidl(const ITEMIDLIST* list) {
   if (!bytes) return;
   void* data = nullptr;
   SafeArrayAccessData(bytes, &data);
-  std::copy_n(reinterpret_cast<const BYTE*>(list), size - 1, static_cast<BYTE*>(data));  // the last is zero
+  std::copy_n(reinterpret_cast<const uint8_t*>(list), size - 1,
+              static_cast<uint8_t*>(data));  // the last is zero
   SafeArrayUnaccessData(bytes);
   VARIANT target = {VT_ARRAY | VT_UI1}, none[4] = {};
   target.parray = bytes;

@@ -34,20 +34,24 @@ HBITMAP MakeMask(HBITMAP bitmap, SIZE size, COLORREF transparent) {
 
 COLORREF GreyOf(COLORREF color) {
   auto grey =
-      static_cast<BYTE>(GetRValue(color) * 0.299 + GetGValue(color) * 0.587 + GetBValue(color) * 0.114);
+      static_cast<uint8_t>(GetRValue(color) * 0.299 + GetGValue(color) * 0.587 + GetBValue(color) * 0.114);
   return RGB(grey, grey, grey);
 }
 
 COLORREF DarkenColor(COLORREF color, double factor) {
   if (!(factor > 0 && factor <= 1)) return color;
-  auto darker = [&](BYTE channel) { return static_cast<BYTE>(channel - static_cast<int>(channel * factor)); };
+  auto darker = [&](uint8_t channel) {
+    return static_cast<uint8_t>(channel - static_cast<int>(channel * factor));
+  };
   return RGB(darker(GetRValue(color)), darker(GetGValue(color)), darker(GetBValue(color)));
 }
 
-static COLORREF DarkerOf(COLORREF color) { return DarkenColor(color, 0.25); }
+namespace {
+
+COLORREF DarkerOf(COLORREF color) { return DarkenColor(color, 0.25); }
 
 // A copy as the screen has it, with every pixel but those of the one colour changed.
-static HBITMAP CopyChanged(HBITMAP bitmap, SIZE size, COLORREF kept, COLORREF (*change)(COLORREF)) {
+HBITMAP CopyChanged(HBITMAP bitmap, SIZE size, COLORREF kept, COLORREF (*change)(COLORREF)) {
   HDC screen = GetDC(nullptr);
   HBITMAP copy = CreateCompatibleBitmap(screen, size.cx, size.cy);
   ReleaseDC(nullptr, screen);
@@ -63,6 +67,8 @@ static HBITMAP CopyChanged(HBITMAP bitmap, SIZE size, COLORREF kept, COLORREF (*
   return copy;
 }
 
+}  // namespace
+
 HBITMAP MakeGreyBitmap(HBITMAP bitmap, SIZE size, COLORREF transparent) {
   return CopyChanged(bitmap, size, transparent, GreyOf);
 }
@@ -70,7 +76,9 @@ HBITMAP MakeDarkerBitmap(HBITMAP bitmap, SIZE size, COLORREF transparent) {
   return CopyChanged(bitmap, size, transparent, DarkerOf);
 }
 
-static HICON CopyIcon(HICON icon, COLORREF (*change)(COLORREF)) {
+namespace {
+
+HICON CopyIcon(HICON icon, COLORREF (*change)(COLORREF)) {
   ICONINFO info = {};
   if (!GetIconInfo(icon, &info)) return nullptr;
   CBitmap mask(info.hbmMask), color(info.hbmColor);
@@ -81,6 +89,8 @@ static HICON CopyIcon(HICON icon, COLORREF (*change)(COLORREF)) {
   info.hbmColor = changed;
   return changed ? CreateIconIndirect(&info) : nullptr;
 }
+
+}  // namespace
 
 HICON MakeGreyIcon(HICON icon) { return CopyIcon(icon, GreyOf); }
 HICON MakeDarkerIcon(HICON icon) { return CopyIcon(icon, DarkerOf); }

@@ -65,19 +65,19 @@ DWORD CButtonST::ResetColors(BOOL repaint) {
   return Repaint(repaint);
 }
 
-DWORD CButtonST::SetColor(BYTE index, COLORREF color, BOOL repaint) {
+DWORD CButtonST::SetColor(uint8_t index, COLORREF color, BOOL repaint) {
   if (index >= kColors) return kWrongColor;
   m_crColors[index] = color;
   return Repaint(repaint);
 }
 
-DWORD CButtonST::GetColor(BYTE index, COLORREF* color) const {
+DWORD CButtonST::GetColor(uint8_t index, COLORREF* color) const {
   if (index >= kColors) return kWrongColor;
   *color = m_crColors[index];
   return kOk;
 }
 
-DWORD CButtonST::ShiftColor(BYTE index, short shift, BOOL repaint) {
+DWORD CButtonST::ShiftColor(uint8_t index, short shift, BOOL repaint) {
   if (index >= kColors) return kWrongColor;
   if (shift < -255 || shift > 255) return kWrongArgument;
   COLORREF& color = m_crColors[index];
@@ -100,13 +100,13 @@ DWORD CButtonST::SetFlat(BOOL flat, BOOL repaint) {
   return Repaint(repaint);
 }
 
-DWORD CButtonST::SetImageAlignment(BYTE alignment, BOOL repaint) {
+DWORD CButtonST::SetImageAlignment(uint8_t alignment, BOOL repaint) {
   if (alignment > 3) return kWrongAlignment;
   m_byAlign = alignment;
   return Repaint(repaint);
 }
 
-DWORD CButtonST::SetPressedShift(BYTE style, BOOL repaint) {
+DWORD CButtonST::SetPressedShift(uint8_t style, BOOL repaint) {
   if (style > 1) return kWrongPressedStyle;
   m_ptPressedOffset = style == 0 ? POINT{1, 1} : POINT{0, 2};
   return Repaint(repaint);

@@ -28,12 +28,12 @@ class CButtonST : public CButton {
   };
 
   // For each of the three states a face and, after it, a caption.
-  enum ColorIndex : BYTE { kHotFace, kHotText, kNormalFace, kNormalText, kFocusFace, kFocusText, kColors };
+  enum ColorIndex : uint8_t { kHotFace, kHotText, kNormalFace, kNormalText, kFocusFace, kFocusText, kColors };
   DWORD ResetColors(BOOL repaint = TRUE);
-  DWORD SetColor(BYTE index, COLORREF color, BOOL repaint = TRUE);
-  DWORD GetColor(BYTE index, COLORREF* color) const;
+  DWORD SetColor(uint8_t index, COLORREF color, BOOL repaint = TRUE);
+  DWORD GetColor(uint8_t index, COLORREF* color) const;
   // Lighter or darker by up to 255, as far as the hue stays.
-  DWORD ShiftColor(BYTE index, short shift, BOOL repaint = TRUE);
+  DWORD ShiftColor(uint8_t index, short shift, BOOL repaint = TRUE);
 
   // Only as a check box.
   DWORD SetChecked(int checked, BOOL repaint = TRUE);
@@ -42,9 +42,9 @@ class CButtonST : public CButton {
 
   DWORD SetFlat(BOOL flat, BOOL repaint = TRUE);
   // The picture: 0 beside the caption, 1 above it, 2 on its right, 3 below it.
-  DWORD SetImageAlignment(BYTE alignment, BOOL repaint = TRUE);
+  DWORD SetImageAlignment(uint8_t alignment, BOOL repaint = TRUE);
   // How far a pressed button's content moves: 0 to the lower right, 1 only down.
-  DWORD SetPressedShift(BYTE style, BOOL repaint = TRUE);
+  DWORD SetPressedShift(uint8_t style, BOOL repaint = TRUE);
   DWORD SetDrawBorder(BOOL draw, BOOL repaint = TRUE);
   DWORD SetFocusRectInFlat(BOOL draw, BOOL repaint = TRUE);
   // Whether it lights up while another program is in front.
@@ -110,7 +110,7 @@ class CButtonST : public CButton {
   LRESULT OnNoBrush(WPARAM, LPARAM);
   bool IsHot() const { return m_bMouseOnButton || m_bIsPressed; }
   // The face's colour for the present state; the caption's is the next one.
-  BYTE GetStateColor() const { return IsHot() ? kHotFace : m_bIsFocused ? kFocusFace : kNormalFace; }
+  uint8_t GetStateColor() const { return IsHot() ? kHotFace : m_bIsFocused ? kFocusFace : kNormalFace; }
   DWORD Repaint(BOOL wanted, DWORD result = kOk);
   // What lies below the button, as the parent paints it.
   void PaintParent(HDC context);
@@ -120,7 +120,7 @@ class CButtonST : public CButton {
   BOOL m_bTransparent = FALSE, m_bPressedBackground = FALSE;
   BOOL m_bIsPressed = FALSE, m_bIsFocused = FALSE, m_bIsDisabled = FALSE;  // as it is being drawn
   BOOL m_bIsDefault = FALSE, m_bIsCheckBox = FALSE;
-  BYTE m_byAlign = 0;
+  uint8_t m_byAlign = 0;
   BOOL m_bDrawBorder = TRUE, m_bDrawFlatFocus = FALSE;
   BOOL m_bDrawArrow = FALSE;  // downwards, at the right
   COLORREF m_crArrow = 0;

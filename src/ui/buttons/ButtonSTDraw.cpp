@@ -54,13 +54,17 @@ DWORD CButtonST::DrawFace(HDC context, CRect& area) {
   return 0;
 }
 
-static void DrawLines(HDC context, int color, std::initializer_list<POINT> points) {
+namespace {
+
+void DrawLines(HDC context, int color, std::initializer_list<POINT> points) {
   CPen pen(CreatePen(PS_SOLID, 1, GetSysColor(color)));
   SelectedObject used(context, pen);
   const POINT* point = points.begin();
   MoveToEx(context, point->x, point->y, nullptr);
   while (++point != points.end()) LineTo(context, point->x, point->y);
 }
+
+}  // namespace
 
 DWORD CButtonST::DrawFrame(HDC context, const RECT& area) {
   const auto& [l, t, r, b] = area;
@@ -97,7 +101,7 @@ void CButtonST::DrawCaption(HDC context, const CString& caption, const CRect&, C
     area.OffsetRect(-1, -1);
     SetTextColor(context, GetSysColor(COLOR_3DSHADOW));
   } else {
-    BYTE face = GetStateColor();
+    uint8_t face = GetStateColor();
     SetTextColor(context, m_crColors[face + 1u]);
     SetBkColor(context, m_crColors[face]);
   }

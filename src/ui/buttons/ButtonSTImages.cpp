@@ -25,15 +25,19 @@ DWORD CButtonST::SetIcons(HICON hot, HICON normal) {
   return Repaint(TRUE);
 }
 
+namespace {
+
 // The numbers that ask for a copy pass through.
 template <class Handle>
-static Handle Load(int number, UINT kind, int width, int height) {
+Handle Load(int number, UINT kind, int width, int height) {
   if (number == -2 || number == -3) return reinterpret_cast<Handle>(static_cast<intptr_t>(number));
   if (number == 0) return nullptr;
   UINT flags = kind == IMAGE_ICON ? LR_DEFAULTSIZE : 0;
   return static_cast<Handle>(
       LoadImageW(AfxGetResourceHandle(), MAKEINTRESOURCEW(number), kind, width, height, flags));
 }
+
+}  // namespace
 
 DWORD CButtonST::SetIcons(int hot, int hotWidth, int hotHeight, int normal, int normalWidth,
                           int normalHeight) {
@@ -139,10 +143,14 @@ CRect CButtonST::PlaceImage(bool hasCaption, const CRect& item, CRect& caption, 
   return image;
 }
 
-static void DrawIconAt(HDC context, HICON icon, const CRect& place, bool isDisabled) {
+namespace {
+
+void DrawIconAt(HDC context, HICON icon, const CRect& place, bool isDisabled) {
   DrawStateW(context, nullptr, nullptr, reinterpret_cast<LPARAM>(icon), 0, place.left, place.top,
              place.Width(), place.Height(), DST_ICON | (isDisabled ? DSS_DISABLED : 0));
 }
+
+}  // namespace
 
 void CButtonST::DrawIconImage(HDC context, bool hasCaption, const CRect& item, CRect& caption, bool isPressed,
                               bool isDisabled) {

@@ -19,14 +19,18 @@ struct CQELButtonST::Entries {
 };
 constinit const MessageMap CQELButtonST::messageMap = {&CButtonST::messageMap, Entries::kEntries};
 
-static DWORD ToArgb(COLORREF color) {
+namespace {
+
+DWORD ToArgb(COLORREF color) {
   return 0xFF000000u | static_cast<DWORD>(GetRValue(color) << 16 | GetGValue(color) << 8 | GetBValue(color));
 }
 
-static COLORREF Shifted(COLORREF color, int by) {
-  auto shift = [&](BYTE channel) { return std::clamp(channel + by, 0, 255); };
+COLORREF Shifted(COLORREF color, int by) {
+  auto shift = [&](uint8_t channel) { return std::clamp(channel + by, 0, 255); };
   return RGB(shift(GetRValue(color)), shift(GetGValue(color)), shift(GetBValue(color)));
 }
+
+}  // namespace
 
 CQELButtonST::CQELButtonST() {
   m_ptPressedOffset = {0, 0};
@@ -90,8 +94,10 @@ void CQELButtonST::Outline(HDC context, const RECT& area, COLORREF color) const 
     Rectangle(context, area.left, area.top, area.right, area.bottom);
 }
 
+namespace {
+
 // Five pixels from each side inwards, over what is there.
-static void DrawGlow(Gdiplus::Graphics& graphics, const Gdiplus::RectF& area, DWORD color) {
+void DrawGlow(Gdiplus::Graphics& graphics, const Gdiplus::RectF& area, DWORD color) {
   using namespace Gdiplus;
   constexpr REAL kWidth = 5;
   Color bright(color), clear(color & 0xFFFFFF);
@@ -109,6 +115,8 @@ static void DrawGlow(Gdiplus::Graphics& graphics, const Gdiplus::RectF& area, DW
   LinearGradientBrush toBottom(point(area.X, bottom.Y - 1), point(area.X, bottom.Y + kWidth), clear, bright);
   graphics.FillRectangle(&toBottom, bottom);
 }
+
+}  // namespace
 
 DWORD CQELButtonST::DrawFace(HDC context, CRect& area) {
   if (m_bOutlineOnly) {
@@ -140,14 +148,18 @@ DWORD CQELButtonST::DrawFrame(HDC context, const RECT& area) {
   return 0;
 }
 
+namespace {
+
 // A blank behind the first hyphen of a word of more than 15 letters, so that the word can break there.
-static void BreakHyphenated(CString& text) {
+void BreakHyphenated(CString& text) {
   size_t hyphen = text.find(u'-');
   if (hyphen == CString::npos || hyphen <= 1 || hyphen + 1 >= text.size()) return;
   size_t before = text.rfind(u' ', hyphen), after = text.find(u' ', hyphen);
   size_t first = before == CString::npos ? 0 : before + 1, end = after == CString::npos ? text.size() : after;
   if (end - first > 15) text.insert(hyphen + 1, 1, u' ');
 }
+
+}  // namespace
 
 void CQELButtonST::DrawCaption(HDC context, const CString& caption, const CRect&, CRect& area, bool isPressed,
                                bool isDisabled) {
@@ -163,7 +175,7 @@ void CQELButtonST::DrawCaption(HDC context, const CString& caption, const CRect&
   if (isDisabled) {
     SetTextColor(context, BlendColor(m_crColors[kNormalText], m_crColors[kNormalFace], 0.5));
   } else {
-    BYTE face = GetStateColor();
+    uint8_t face = GetStateColor();
     SetTextColor(context, m_crColors[face + 1u]);
     SetBkColor(context, m_crColors[face]);
   }

@@ -48,11 +48,15 @@ BOOL BCMenu::DestroyMenu() {
   return CMenu::DestroyMenu();
 }
 
-static HMENU ToMenu(UINT command) { return reinterpret_cast<HMENU>(uintptr_t{command}); }
+namespace {
 
-static UINT ItemFlags(UINT flags, UINT command) {
+HMENU ToMenu(UINT command) { return reinterpret_cast<HMENU>(uintptr_t{command}); }
+
+UINT ItemFlags(UINT flags, UINT command) {
   return command ? flags | MF_OWNERDRAW : (flags & MF_BYPOSITION) | MF_SEPARATOR | MF_OWNERDRAW;
 }
+
+}  // namespace
 
 // `index` is the record's place in the list.
 BOOL BCMenu::AddItem(int position, int index, Record record, const MenuText& text, UINT flags, UINT command) {
@@ -104,7 +108,11 @@ BCMenu* BCMenu::MakeSubMenu() const {
   return below;
 }
 
-static UINT ToCommand(HMENU menu) { return static_cast<UINT>(reinterpret_cast<uintptr_t>(menu)); }
+namespace {
+
+UINT ToCommand(HMENU menu) { return static_cast<UINT>(reinterpret_cast<uintptr_t>(menu)); }
+
+}  // namespace
 
 BCMenu* BCMenu::AppendPopup(const MenuText& text) {
   BCMenu* below = MakeSubMenu();
@@ -163,13 +171,15 @@ int BCMenu::GetWindowsVersionCode() {
   return 1;  // later ones, too
 }
 
-static bool ReadClassicTheme() {
+namespace {
+
+bool ReadClassicTheme() {
   HKEY key;
   if (RegOpenKeyExW(HKEY_CURRENT_USER, u"Software\\Microsoft\\Plus!\\Themes\\Current", 0, KEY_READ, &key))
     return false;
   char16_t theme[130];
   DWORD size = sizeof(theme);
-  LSTATUS result = RegQueryValueExW(key, u"", nullptr, nullptr, reinterpret_cast<BYTE*>(theme), &size);
+  LSTATUS result = RegQueryValueExW(key, u"", nullptr, nullptr, reinterpret_cast<uint8_t*>(theme), &size);
   RegCloseKey(key);
   if (result) return false;
   // What is stored need not end with a zero.
@@ -178,17 +188,23 @@ static bool ReadClassicTheme() {
   return platform::FoldCase(name).ends_with(platform::FoldCase(u"Windows Classic.theme"));
 }
 
+}  // namespace
+
 BOOL BCMenu::IsClassicTheme() {
   static const bool s_isClassic = ReadClassicTheme();
   return s_isClassic;
 }
 
+namespace {
+
 template <class Change>
-static COLORREF ChangeChannels(COLORREF color, double factor, Change change) {
+COLORREF ChangeChannels(COLORREF color, double factor, Change change) {
   if (!(factor > 0 && factor <= 1)) return color;
-  auto channel = [&](BYTE value) { return static_cast<BYTE>(change(double{1} * value)); };
+  auto channel = [&](uint8_t value) { return static_cast<uint8_t>(change(double{1} * value)); };
   return RGB(channel(GetRValue(color)), channel(GetGValue(color)), channel(GetBValue(color)));
 }
+
+}  // namespace
 
 COLORREF BCMenu::TintColor(COLORREF color, double factor) {
   return ChangeChannels(color, factor, [&](double c) { return (255 - c) * factor + c; });

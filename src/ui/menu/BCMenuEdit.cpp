@@ -4,13 +4,17 @@
 #include "platform/text/CaseFold.h"
 #include "ui/menu/BCMenu.h"
 
-static constexpr UINT kMissing = static_cast<UINT>(-1);
+namespace {
 
-static MENUITEMINFOW InfoOf(HMENU menu, int position) {
+constexpr UINT kMissing = static_cast<UINT>(-1);
+
+MENUITEMINFOW InfoOf(HMENU menu, int position) {
   MENUITEMINFOW info{.cbSize = sizeof(info), .fMask = MIIM_DATA | MIIM_ID};
   GetMenuItemInfoW(menu, static_cast<UINT>(position), TRUE, &info);
   return info;
 }
+
+}  // namespace
 
 // The one that the item carries. One without data, such as a text in a bar, has the first of its command that
 // no other item carries.

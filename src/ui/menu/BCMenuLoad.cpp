@@ -32,8 +32,12 @@ void BCMenu::CopyItems(HMENU source) {
   AlignAcceleratorText();
 }
 
+namespace {
+
 // A record's text up to its first tab.
-static CString LabelOf(const CString& text) { return text.substr(0, text.find(u'\t')); }
+CString LabelOf(const CString& text) { return text.substr(0, text.find(u'\t')); }
+
+}  // namespace
 
 void BCMenu::AlignAcceleratorText() {
   NONCLIENTMETRICSW metrics = {.cbSize = sizeof(metrics)};
@@ -127,9 +131,13 @@ BCMenuData* BCMenu::FindItemData(UINT command) {
   return menu && menu != this ? menu->FindItemData(command) : nullptr;
 }
 
-static bool HasText(const BCMenuData& record, const CString& text) {
+namespace {
+
+bool HasText(const BCMenuData& record, const CString& text) {
   return record.m_pszText.has_value() && *record.m_pszText == text;
 }
+
+}  // namespace
 
 BCMenuData* BCMenu::FindItemDataByText(const CString& text) {
   bool isSearched = false;

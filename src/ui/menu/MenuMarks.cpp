@@ -7,9 +7,13 @@
 #include "platform/gdi/Text.h"
 #include "platform/window/SystemSettings.h"
 
+namespace {
+
 // The brush where a mask of 1 bit is black, else what is there. The second one is for a mask whose colours
 // the context lends, white for black.
-static constexpr DWORD kBrushWhereBlack = 0xB8074A, kBrushWhereWhite = 0xE20746;
+constexpr DWORD kBrushWhereBlack = 0xB8074A, kBrushWhereWhite = 0xE20746;
+
+}  // namespace
 
 void DrawTick(HDC context, int x, int y, COLORREF color) {
   CPen pen(CreatePen(PS_SOLID, 1, color));

@@ -22,9 +22,13 @@ int ScaleByLogPixelsX(int value) {
   return MulDiv(value, dpi, 96);
 }
 
-static RECT CornerOf(const RECT& client, int side) {
+namespace {
+
+RECT CornerOf(const RECT& client, int side) {
   return {client.right - side, client.top, client.right, client.top + side};
 }
+
+}  // namespace
 
 void GetCloseBoxRect(RECT* box, HWND window) {
   RECT client;
@@ -32,7 +36,9 @@ void GetCloseBoxRect(RECT* box, HWND window) {
   *box = CornerOf(client, g_nScaled10);
 }
 
-static void DrawCloseBox(HDC context, const RECT& client) {
+namespace {
+
+void DrawCloseBox(HDC context, const RECT& client) {
   const RECT box = CornerOf(client, g_nScaled10);
   FillSolidRect(context, CornerOf(client, g_nScaled12), 0x808080);
   FillSolidRect(context, box, 0x000099);
@@ -44,15 +50,17 @@ static void DrawCloseBox(HDC context, const RECT& client) {
   LineTo(context, box.right, box.top - 1);
 }
 
-static void DrawGround(HDC context, const RECT& area, COLORREF top, COLORREF bottom) {
+void DrawGround(HDC context, const RECT& area, COLORREF top, COLORREF bottom) {
   auto corner = [](LONG x, LONG y, COLORREF color) {
-    auto wide = [](BYTE channel) { return static_cast<WORD>(channel << 8); };
+    auto wide = [](uint8_t channel) { return static_cast<WORD>(channel << 8); };
     return TRIVERTEX{x, y, wide(GetRValue(color)), wide(GetGValue(color)), wide(GetBValue(color)), 0};
   };
   const TRIVERTEX corners[] = {corner(area.left, area.top, top), corner(area.right, area.bottom, bottom)};
   const GRADIENT_RECT whole = {0, 1};
   GradientFill(context, corners, 2, &whole, 1, GRADIENT_FILL_RECT_V);
 }
+
+}  // namespace
 
 void DrawVisibleArea(HDC context, SIZE size, const SurveyArea& visible) {
   auto place = [](double part, LONG whole) { return static_cast<int>(std::clamp(part, 0.0, 1.0) * whole); };
@@ -88,8 +96,10 @@ void DrawVisibleArea(HDC context, SIZE size, const SurveyArea& visible) {
   SetROP2(context, mode);
 }
 
+namespace {
+
 // False when there is nothing to draw.
-static bool DrawPicture(HDC context, const RECT& area, const SurveyState& survey) {
+bool DrawPicture(HDC context, const RECT& area, const SurveyState& survey) {
   FillSolidRect(context, area, RGB(255, 255, 255));  // behind what is transparent
   if (survey.shown == SurveyPicture::Metafile) return PlayEnhMetaFile(context, survey.hEmf, &area);
   const CDIBHandle& image = survey.shown == SurveyPicture::Shrunk ? survey.preview : survey.display;
@@ -98,6 +108,8 @@ static bool DrawPicture(HDC context, const RECT& area, const SurveyState& survey
       image->GetPixelFormat() == kFormat32 ? FlattenAlphaOntoColor(image, RGB(255, 255, 255)) : image,
       context, area, COLORONCOLOR);
 }
+
+}  // namespace
 
 void PaintSurvey(HWND window, SurveyState& survey) {
   CPaintDC context(window);

@@ -18,7 +18,11 @@
 #include "ui/navigator/SurveyResize.h"
 #include "ui/navigator/SurveyState.h"
 
-static constexpr char16_t kClass[] = u"SurveyWindow", kState[] = u"data";
+namespace {
+
+constexpr char16_t kClass[] = u"SurveyWindow", kState[] = u"data";
+
+}  // namespace
 
 BOOL OpenNavigatorKey(HKEY* key) {
   return RegCreateKeyExW(HKEY_CURRENT_USER, u"Software\\QEL Systems\\Morvane\\Version 1.0\\Navigator", 0,
@@ -31,7 +35,7 @@ DWORD ReadAutoState() {
   if (!OpenNavigatorKey(&key)) return 1;
   DWORD value = 0, size = sizeof(value);
   LSTATUS result =
-      RegQueryValueExW(key, u"AutoState", nullptr, nullptr, reinterpret_cast<BYTE*>(&value), &size);
+      RegQueryValueExW(key, u"AutoState", nullptr, nullptr, reinterpret_cast<uint8_t*>(&value), &size);
   RegCloseKey(key);
   return result == ERROR_SUCCESS ? value : 1;
 }
@@ -39,7 +43,7 @@ DWORD ReadAutoState() {
 void WriteAutoState(DWORD value) {
   HKEY key;
   if (!OpenNavigatorKey(&key)) return;
-  RegSetValueExW(key, u"AutoState", 0, REG_DWORD, reinterpret_cast<const BYTE*>(&value), sizeof(value));
+  RegSetValueExW(key, u"AutoState", 0, REG_DWORD, reinterpret_cast<const uint8_t*>(&value), sizeof(value));
   RegCloseKey(key);
 }
 

@@ -3,14 +3,18 @@
 #include <string>
 #include <unordered_map>
 
-static HMODULE s_hThemeDll = nullptr;
-static bool s_bLoadAttempted = false;
+namespace {
+
+HMODULE s_hThemeDll = nullptr;
+bool s_bLoadAttempted = false;
 
 // Only those that were found: what a library lacks is looked for again.
-static std::unordered_map<std::string, FARPROC>& Entries() {
+std::unordered_map<std::string, FARPROC>& Entries() {
   static auto* entries = new std::unordered_map<std::string, FARPROC>;
   return *entries;
 }
+
+}  // namespace
 
 bool CThemeApi::IsThemeLibraryAvailable() {
   if (!std::exchange(s_bLoadAttempted, true)) s_hThemeDll = LoadLibraryW(u"UxTheme.dll");

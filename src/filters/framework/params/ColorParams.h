@@ -170,8 +170,8 @@ class CGradientMapParams : public TFilterParams<CGradientMapParams, NumberedFiel
 
 struct ColorCastFields {
   int m_nParam1 = 0;
-  std::array<BYTE, 3> m_rgbParam2 = {};
-  std::array<BYTE, 3> m_rgbParam3 = {};
+  std::array<uint8_t, 3> m_rgbParam2 = {};
+  std::array<uint8_t, 3> m_rgbParam3 = {};
   int m_nParam4 = 0;
   bool operator==(const ColorCastFields&) const = default;
 };
@@ -179,7 +179,7 @@ class CColorCastParams : public TFilterParams<CColorCastParams, ColorCastFields>
 
 struct WhiteBalanceFields {
   int m_nParam1 = 0;
-  std::array<BYTE, 3> m_rgbParam2 = {};
+  std::array<uint8_t, 3> m_rgbParam2 = {};
   bool operator==(const WhiteBalanceFields&) const = default;
 };
 class CWhiteBalanceParams : public TFilterParams<CWhiteBalanceParams, WhiteBalanceFields> {};

@@ -44,7 +44,7 @@ struct TextFields {
       m_nParam23 = 0, m_nParam24 = 0, m_nParam25 = 0, m_nParam26 = 0, m_nParam27 = 2, m_nParam28 = 0,
       m_nParam29 = 0, m_nParam30 = 0, m_nParam31 = 0, m_nParam32 = 20, m_nParam33 = 20, m_nParam34 = 1,
       m_nParam35 = 0, m_nParam36 = 0, m_nParam37 = 0;
-  BYTE m_bParam38 = 0;
+  uint8_t m_bParam38 = 0;
   int m_nParam39 = 0;
   std::u16string m_strText3;
   bool operator==(const TextFields&) const = default;
