@@ -12,6 +12,7 @@ namespace {
 
 constexpr size_t kHugePage = size_t{2} << 20;
 constexpr size_t kLarge = 2 * kHugePage;
+constexpr size_t kTooLargeForMalloc = size_t{32} << 20;  // smaller blocks it keeps itself, and without advice
 
 // The address sanitizer (clang runs it for the fuzzers) must see who reads a picture that is gone.
 #if defined(__SANITIZE_ADDRESS__) || defined(__clang__)
@@ -64,14 +65,14 @@ bool GiveBackReady() {
 }  // namespace
 
 uint8_t* NewPixels(size_t size) {
-  if (uint8_t* ready = size >= kLarge ? TakeReady(size) : nullptr) return ready;
+  if (uint8_t* ready = size >= kTooLargeForMalloc ? TakeReady(size) : nullptr) return ready;
   return static_cast<uint8_t*>(AllocateLarge(size, [size] { return new (std::nothrow) uint8_t[size]; }));
 }
 
 void DeletePixels(uint8_t* block) {
   // Until it is used again the kernel may take the memory, should it run short.
   size_t room = kKeeps && block ? malloc_usable_size(block) : 0;
-  if (room >= kLarge && Advise(block, room, MADV_FREE) == 0) return Keep(block);
+  if (room >= kTooLargeForMalloc && Advise(block, room, MADV_FREE) == 0) return Keep(block);
   delete[] block;
 }
 

@@ -24,17 +24,27 @@ struct alignas(64) Call {
   int threads = 0;
 };
 constexpr uint32_t kPlace = 1 << 16;
+constexpr int kMostWorkers = 256;
+
+// How often a thread looks again before it sleeps. The next loop often comes at once, and who is still at
+// work has little left: to wake up takes longer than either.
+constexpr int kPatience = 50;
+
+// A thread looks for calls once more after it has said that it sleeps, so that no caller misses it.
+enum WorkerState { kNone, kLooking, kBusy, kAsleep };
+struct alignas(64) Worker {
+  std::atomic<int> state = kNone;
+};
 
 // Never destroyed, since a process may end while its threads sleep.
 struct Pool {
   Call calls[64];  // whoever finds them all taken works alone
-  std::atomic<int> made = 0;
-  std::atomic<int> workers = 0;
-  std::atomic<bool> starting = false;
+  Worker workers[kMostWorkers - 1];
 } g_pool;
 
 std::atomic<int> g_limit = 0;
 
+thread_local int t_home = 0;
 thread_local int t_number = 0;
 thread_local bool t_shares = false;
 
@@ -46,19 +56,20 @@ void RunAs(int number, bool shares, const Work& work) {
   t_shares = outerShares;
 }
 
-bool Join(Call& call) {
-  uint32_t state = call.state.load(std::memory_order_relaxed);
+bool Join(Call& call, Worker& worker) {
+  uint32_t state = call.state;
   do {
     if (state < kPlace) return false;
-  } while (!call.state.compare_exchange_weak(state, state - kPlace + 1, std::memory_order_acquire));
+  } while (!call.state.compare_exchange_weak(state, state - kPlace + 1));
+  worker.state = kBusy;
   RunAs(call.threads - static_cast<int>(state / kPlace), true, *call.work);
   if (call.state.fetch_sub(1, std::memory_order_release) == 1) call.state.notify_all();
   return true;
 }
 
-bool JoinAny() {
+bool JoinAny(Worker& worker) {
   bool joined = false;
-  for (Call& call : g_pool.calls) joined = Join(call) || joined;
+  for (Call& call : g_pool.calls) joined = Join(call, worker) || joined;
   return joined;
 }
 
@@ -77,15 +88,23 @@ bool BelongToAll() {
   return setpriority(PRIO_PROCESS, 0, getpriority(PRIO_PROCESS, getpid())) == 0;
 }
 
-void* RunWorker(void*) {
+void* RunWorker(void* self) {
+  auto& worker = *static_cast<Worker*>(self);
+  t_home = static_cast<int>(&worker - g_pool.workers) + 1;
   bool stays = BelongToAll();
-  for (;;) {
-    int made = g_pool.made;
-    if (JoinAny()) continue;
-    if (!stays) break;
-    g_pool.made.wait(made);
+  for (int tries = 0; stays || tries == 0;) {
+    worker.state = kLooking;
+    if (JoinAny(worker)) {
+      tries = 0;
+    } else if (++tries < kPatience) {
+      std::this_thread::yield();
+    } else {
+      worker.state = kAsleep;
+      if (!JoinAny(worker)) worker.state.wait(kAsleep);
+      tries = 0;
+    }
   }
-  --g_pool.workers;
+  worker.state = kNone;
   return nullptr;
 }
 
@@ -95,25 +114,36 @@ void ForgetWorkers() {
     call.state = 0;
     call.taken = false;
   }
-  g_pool.workers = 0;
-  g_pool.starting = false;
+  for (Worker& worker : g_pool.workers) worker.state = kNone;
 }
 
-void StartWorkers(int count) {
-  if (g_pool.workers >= count || g_pool.starting.exchange(true)) return;
+bool Start(Worker& worker) {
   [[maybe_unused]] static int once = pthread_atfork(nullptr, nullptr, ForgetWorkers);
   pthread_attr_t detached;
   pthread_attr_init(&detached);
   pthread_attr_setdetachstate(&detached, PTHREAD_CREATE_DETACHED);
   pthread_t thread;
-  while (g_pool.workers < count) {
-    ++g_pool.workers;
-    if (pthread_create(&thread, &detached, RunWorker, nullptr) == 0) continue;
-    --g_pool.workers;
-    break;
-  }
+  bool started = pthread_create(&thread, &detached, RunWorker, &worker) == 0;
   pthread_attr_destroy(&detached);
-  g_pool.starting = false;
+  if (!started) worker.state = kNone;
+  return started;
+}
+
+// Always the first that have nothing to do, since what they worked on last is still in their caches.
+void Wake(int count) {
+  const int all = GetMaxWorkers() - 1;
+  for (int i = 0; i < all && count > 0; ++i) {
+    Worker& worker = g_pool.workers[i];
+    int state = worker.state;
+    if (state == kBusy) continue;
+    if (state != kLooking && worker.state.compare_exchange_strong(state, kLooking)) {
+      if (state == kAsleep)
+        worker.state.notify_one();
+      else if (!Start(worker))
+        break;
+    }
+    --count;
+  }
 }
 
 }  // namespace
@@ -127,19 +157,23 @@ void ShareWork(int threads, const Work& work) {
 
   call->work = &work;
   call->threads = threads;
-  call->state.store((threads - 1) * kPlace, std::memory_order_release);
-  StartWorkers(threads - 1);
-  ++g_pool.made;
-  g_pool.made.notify_all();
+  call->state = (threads - 1) * kPlace;
+  Wake(threads - 1);
   RunAs(0, true, work);
 
-  uint32_t working = call->state.fetch_and(kPlace - 1, std::memory_order_acquire) % kPlace;
+  uint32_t working = call->state.fetch_and(kPlace - 1) % kPlace;
+  for (int tries = 0; tries < kPatience && working > 0; ++tries) {
+    std::this_thread::yield();
+    working = call->state.load(std::memory_order_acquire);
+  }
   while (working > 0) {
     call->state.wait(working);
     working = call->state.load(std::memory_order_acquire);
   }
   call->taken.store(false, std::memory_order_release);
 }
+
+int GetWorkerHome() { return t_home; }
 
 int GetWorkerNumber() { return t_number; }
 
@@ -149,10 +183,10 @@ int GetMaxWorkers() {
   cpu_set_t processors = GetProcessors();
   int count = CPU_COUNT(&processors);
   if (count == 0) count = std::max(1, static_cast<int>(std::thread::hardware_concurrency()));
-  g_limit = count;
+  g_limit = count = std::min(count, kMostWorkers);
   return count;
 }
 
-void SetMaxWorkers(int threads) { g_limit = threads; }
+void SetMaxWorkers(int threads) { g_limit = std::min(threads, kMostWorkers); }
 
 }  // namespace platform

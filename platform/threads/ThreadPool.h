@@ -15,6 +15,10 @@ void ShareWork(int threads, const std::function<void(int thread)>& work);
 // The number that the calling thread has inside ShareWork; 0 outside.
 int GetWorkerNumber();
 
+// A number that the thread keeps from call to call, so that it can go on where its caches are warm; 0 for all
+// that only call.
+int GetWorkerHome();
+
 // How many threads ShareWork can use: one for each processor that the process may use, and one inside `work`.
 int GetMaxWorkers();
 

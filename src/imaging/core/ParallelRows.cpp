@@ -65,9 +65,10 @@ bool ParallelRows(const RowLoop& loop, const std::function<void(int row, int thr
   auto startOf = [&](int share) { return static_cast<int>(int64_t{loop.count} * share / threads); };
   auto work = [&](int thread) {
     try {
-      // The own share first, then what the others have left.
+      // The own share first, the same in every loop, then what the others have left.
       for (int i = 0; i < threads; ++i) {
-        int share = (thread + i) % threads, first = startOf(share), end = startOf(share + 1);
+        int share = (platform::GetWorkerHome() + i) % threads, first = startOf(share),
+            end = startOf(share + 1);
         int block = thread == 0 && share == 0 ? 0 : shares[share].taken++;
         for (; block < (end - first + blockRows - 1) / blockRows; block = shares[share].taken++)
           runRows(first + block * blockRows, std::min(first + (block + 1) * blockRows, end), thread);
