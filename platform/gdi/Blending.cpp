@@ -24,9 +24,7 @@ PixelWeights Weigh(Argb above, int opacity) {
   return {{{{kept, kept}, {add(0), add(8)}}, {{kept, 0}, {add(16), 128}}}};
 }
 
-}  // namespace
-
-WIDE static void BlendHalves(uint16_t* __restrict row, size_t pixels, const PixelWeights& weights) {
+WIDE void BlendHalves(uint16_t* __restrict row, size_t pixels, const PixelWeights& weights) {
   constexpr size_t kBlock = 32;
   uint16_t kept[2][kBlock], added[2][kBlock];
   for (size_t i = 0; i < kBlock; ++i)
@@ -46,6 +44,8 @@ WIDE static void BlendHalves(uint16_t* __restrict row, size_t pixels, const Pixe
     for (size_t i = 0; i < kBlock; ++i) row[i] = blend(row[i], i);
   for (size_t i = 0; i < halves; ++i) row[i] = blend(row[i], i);
 }
+
+}  // namespace
 
 void BlendRow(std::span<Argb> below, Argb above, int opacity) {
   BlendHalves(reinterpret_cast<uint16_t*>(below.data()), below.size(), Weigh(above, opacity));

@@ -1,3 +1,4 @@
+// How windows lie in and above each other, and where that puts them on the screen.
 #include <algorithm>
 #include <cstring>
 

@@ -1,3 +1,4 @@
+// What the brushes and gradients of a development tell the unsharp mask.
 #include "filters/edges/LocalSharpness.h"
 
 #include "develop/DevelopParams.h"

@@ -1,3 +1,4 @@
+// The demosaicing filter on a graphics card, with the passes of BayerPasses as kernels.
 #include "develop/detail/BayerPasses.h"
 #include "develop/detail/CFAPattern.h"
 #include "develop/detail/Demosaik.h"

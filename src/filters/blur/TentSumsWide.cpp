@@ -1,3 +1,4 @@
+// The steps for the processor's 256-bit registers.
 #include "filters/blur/TentSums.h"
 
 #ifdef __x86_64__
@@ -10,33 +11,31 @@ namespace {
 
 const bool s_hasAvx2 = __builtin_cpu_supports("avx2");
 
-}  // namespace
-
-AVX2 static inline __m256i Load(const uint8_t* from) {
+AVX2 inline __m256i Load(const uint8_t* from) {
   return _mm256_cvtepu8_epi32(_mm_loadl_epi64(reinterpret_cast<const __m128i*>(from)));
 }
-AVX2 static inline __m256i Load(const uint16_t* from) {
+AVX2 inline __m256i Load(const uint16_t* from) {
   return _mm256_cvtepu16_epi32(_mm_loadu_si128(reinterpret_cast<const __m128i*>(from)));
 }
 template <class Sample>
-AVX2 static inline __m256 LoadFloats(const Sample* from) {
+AVX2 inline __m256 LoadFloats(const Sample* from) {
   return _mm256_cvtepi32_ps(Load(from));
 }
 
 // Packing works in halves, which are put in order at the end.
-AVX2 static inline void Store(uint8_t* to, const __m256i (&v)[4]) {
+AVX2 inline void Store(uint8_t* to, const __m256i (&v)[4]) {
   const __m256i kOrder = _mm256_setr_epi32(0, 4, 1, 5, 2, 6, 3, 7);
   __m256i bytes = _mm256_packus_epi16(_mm256_packs_epi32(v[0], v[1]), _mm256_packs_epi32(v[2], v[3]));
   _mm256_storeu_si256(reinterpret_cast<__m256i*>(to), _mm256_permutevar8x32_epi32(bytes, kOrder));
 }
-AVX2 static inline void Store(uint16_t* to, const __m256i (&v)[2]) {
+AVX2 inline void Store(uint16_t* to, const __m256i (&v)[2]) {
   __m256i words = _mm256_permute4x64_epi64(_mm256_packus_epi32(v[0], v[1]), 0b11011000);
   _mm256_storeu_si256(reinterpret_cast<__m256i*>(to), words);
 }
 
 template <class Sample>
-AVX2 static int Make(const TentStep<Sample>& step, const TentState<float>& state,
-                     const TentResult<float, Sample>& result, int lanes) {
+AVX2 int Make(const TentStep<Sample>& step, const TentState<float>& state,
+              const TentResult<float, Sample>& result, int lanes) {
   constexpr int kVectors = 4 / sizeof(Sample), kGroup = 8 * kVectors;
   const __m256 share = _mm256_set1_ps(state.share);
   const __m256 weight = _mm256_set1_ps(result.weight), factor = _mm256_set1_ps(1 / result.weight);
@@ -76,8 +75,6 @@ AVX2 static int Make(const TentStep<Sample>& step, const TentState<float>& state
   }
   return i;
 }
-
-namespace {
 
 template <class Sample>
 int MakeIfWide(const TentStep<Sample>& step, const TentState<float>& state,

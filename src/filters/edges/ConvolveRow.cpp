@@ -5,8 +5,10 @@
 
 #include "imaging/core/Wide.h"
 
-WIDE static void AddNarrow(int16_t* __restrict sums, const uint8_t* const* from, const int32_t* weights,
-                           int length) {
+namespace {
+
+WIDE void AddNarrow(int16_t* __restrict sums, const uint8_t* const* from, const int32_t* weights,
+                    int length) {
   const uint8_t *p = from[0], *q = from[1], *r = from[2], *s = from[3], *t = from[4];
   auto a = static_cast<int16_t>(weights[0]), b = static_cast<int16_t>(weights[1]),
        c = static_cast<int16_t>(weights[2]), d = static_cast<int16_t>(weights[3]),
@@ -14,25 +16,24 @@ WIDE static void AddNarrow(int16_t* __restrict sums, const uint8_t* const* from,
   for (int i = 0; i < length; ++i)
     sums[i] = static_cast<int16_t>(sums[i] + a * p[i] + b * q[i] + c * r[i] + d * s[i] + e * t[i]);
 }
-WIDE static void AddMiddle(int32_t* sums, const uint8_t* from, int32_t weight, int length) {
+WIDE void AddMiddle(int32_t* sums, const uint8_t* from, int32_t weight, int length) {
   for (int i = 0; i < length; ++i) sums[i] += weight * from[i];
 }
 
 // A quotient of integers below 2^24 (2^53) that isn't whole is too far from the next whole one for a float (a
 // double) to round it there, so cutting it off is exact.
-WIDE static void FinishNarrow(const int16_t* sums, uint8_t* to, float divisor, float offset, int length) {
+WIDE void FinishNarrow(const int16_t* sums, uint8_t* to, float divisor, float offset, int length) {
   for (int i = 0; i < length; ++i) {
     float value = static_cast<float>(static_cast<int>(sums[i] / divisor)) + offset;
     to[i] = static_cast<uint8_t>(std::clamp(value, 0.0F, 255.0F));
   }
 }
-WIDE static void FinishMiddle(const int32_t* sums, uint8_t* to, double divisor, double offset, int length) {
+WIDE void FinishMiddle(const int32_t* sums, uint8_t* to, double divisor, double offset, int length) {
   for (int i = 0; i < length; ++i) {
     double value = static_cast<int>(sums[i] / divisor) + offset;
     to[i] = static_cast<uint8_t>(static_cast<int>(std::clamp(value, 0.0, 255.0)));
   }
 }
-namespace {
 
 uint8_t Finished(int64_t sum, int64_t divisor, int offset) {
   return static_cast<uint8_t>(std::clamp<int64_t>(sum / divisor + offset, 0, 255));

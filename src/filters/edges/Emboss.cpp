@@ -30,10 +30,8 @@ Light MakeLight(const EmbossFields& params) {
           .onFlat = static_cast<uint8_t>(height)};
 }
 
-}  // namespace
-
-WIDE static void EmbossRow(const uint8_t* below, const uint8_t* own, const uint8_t* above, uint8_t* to,
-                           int count, const Light& light) {
+WIDE void EmbossRow(const uint8_t* below, const uint8_t* own, const uint8_t* above, uint8_t* to, int count,
+                    const Light& light) {
   int towards = light.slope * light.z, square = light.slope * light.slope;
   for (int x = 0; x < count; ++x) {
     int along = below[x - 1] + own[x - 1] + above[x - 1] - below[x + 1] - own[x + 1] - above[x + 1];
@@ -45,8 +43,6 @@ WIDE static void EmbossRow(const uint8_t* below, const uint8_t* own, const uint8
     to[x] = along == 0 && up == 0 ? light.onFlat : static_cast<uint8_t>(value);
   }
 }
-
-namespace {
 
 bool EmbossGreys(const CDIB& greys, const CDIB& output, const CEmbossParams& params) {
   const Light light = MakeLight(params);

@@ -12,9 +12,8 @@ namespace {
 // one pixel before the first byte that is written.
 constexpr int kBlock = 2048;
 
-}  // namespace
-WIDE static void WriteSlopes(const uint8_t* below, const uint8_t* from, const uint8_t* above, uint8_t* to,
-                             int count) {
+WIDE void WriteSlopes(const uint8_t* below, const uint8_t* from, const uint8_t* above, uint8_t* to,
+                      int count) {
   int16_t sums[kBlock + 6], steps[kBlock + 6];
   for (int i = 0; i < count + 6; ++i) {
     sums[i] = static_cast<int16_t>(below[i - 3] + 2 * from[i - 3] + above[i - 3]);
@@ -28,6 +27,8 @@ WIDE static void WriteSlopes(const uint8_t* below, const uint8_t* from, const ui
     to[i] = static_cast<uint8_t>(std::min<int16_t>(steepest, 255));
   }
 }
+
+}  // namespace
 
 bool CSobel::Render(const CDIB& source, const CDIB& output, const CSobelParams& params) {
   if (source.GetBitCount() != 24) return false;

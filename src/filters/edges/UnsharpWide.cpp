@@ -1,3 +1,4 @@
+// The correction of a row for the processor's 256-bit registers.
 #include "filters/edges/UnsharpPasses.h"
 
 #ifdef __x86_64__
@@ -10,12 +11,9 @@ namespace {
 
 const bool s_hasAvx2 = __builtin_cpu_supports("avx2");
 
-}  // namespace
-
 // 32 samples at a time. The table lies in registers, 16 entries in each: a register answers for the sizes
 // that have its number in their upper half, and for others with 0.
-AVX2 static int Correct(const uint8_t* luma, const uint8_t* blurred, const uint8_t* table, uint8_t* to,
-                        int count) {
+AVX2 int Correct(const uint8_t* luma, const uint8_t* blurred, const uint8_t* table, uint8_t* to, int count) {
   __m256i parts[16];
   int used = 0;
   for (int i = 0; i < 16; ++i) {
@@ -41,6 +39,8 @@ AVX2 static int Correct(const uint8_t* luma, const uint8_t* blurred, const uint8
   }
   return x;
 }
+
+}  // namespace
 
 int CorrectRowWide(const uint8_t* luma, const uint8_t* blurred, const uint8_t* table, uint8_t* to,
                    int count) {

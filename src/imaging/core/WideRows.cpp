@@ -10,10 +10,8 @@ namespace {
 
 const bool s_hasAvx2 = __builtin_cpu_supports("avx2");
 
-}  // namespace
-
 // Eight pixels of three bytes, each spread to four with an empty one behind. Reads 28 bytes.
-AVX2 static inline __m256i Spread(const uint8_t* from) {
+AVX2 inline __m256i Spread(const uint8_t* from) {
   const __m256i kPlaces = _mm256_setr_epi8(0, 1, 2, -1, 3, 4, 5, -1, 6, 7, 8, -1, 9, 10, 11, -1,  //
                                            0, 1, 2, -1, 3, 4, 5, -1, 6, 7, 8, -1, 9, 10, 11, -1);
   __m128i low = _mm_loadu_si128(reinterpret_cast<const __m128i*>(from));
@@ -21,7 +19,7 @@ AVX2 static inline __m256i Spread(const uint8_t* from) {
   return _mm256_shuffle_epi8(_mm256_set_m128i(high, low), kPlaces);
 }
 
-AVX2 static int To32(const uint8_t* from, uint8_t* to, int width) {
+AVX2 int To32(const uint8_t* from, uint8_t* to, int width) {
   const __m256i kOpaque = _mm256_set1_epi32(static_cast<int>(0xFF000000));
   int x = 0;
   // The last group reads beyond its own pixels.
@@ -31,7 +29,7 @@ AVX2 static int To32(const uint8_t* from, uint8_t* to, int width) {
   return x;
 }
 
-AVX2 static inline __m256i Greys(const uint8_t* from) {
+AVX2 inline __m256i Greys(const uint8_t* from) {
   const __m256i kShares = _mm256_set1_epi64x(306LL << 32 | 601 << 16 | 117),
                 kNothing = _mm256_setzero_si256();
   __m256i pixels = Spread(from);
@@ -40,7 +38,7 @@ AVX2 static inline __m256i Greys(const uint8_t* from) {
   return _mm256_srli_epi32(_mm256_hadd_epi32(first, second), 10);
 }
 
-AVX2 static int ToGrey(const uint8_t* from, uint8_t* to, int width) {
+AVX2 int ToGrey(const uint8_t* from, uint8_t* to, int width) {
   const __m256i kOrder = _mm256_setr_epi32(0, 4, 1, 5, 2, 6, 3, 7);
   int x = 0;
   for (; x + 34 <= width; x += 32) {
@@ -53,6 +51,8 @@ AVX2 static int ToGrey(const uint8_t* from, uint8_t* to, int width) {
   }
   return x;
 }
+
+}  // namespace
 
 int Convert24To32Wide(const uint8_t* from, uint8_t* to, int width) {
   return s_hasAvx2 ? To32(from, to, width) : 0;

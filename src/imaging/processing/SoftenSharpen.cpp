@@ -27,10 +27,8 @@ struct Rows {
   const Channel *above, *here, *below;
 };
 
-}  // namespace
-
 // All sums fit 16 bits, and so does a multiplier that divides them exactly.
-WIDE static void FilterValues(const Rows<uint8_t>& rows, int step, uint8_t* out, int count, Weights weights) {
+WIDE void FilterValues(const Rows<uint8_t>& rows, int step, uint8_t* out, int count, Weights weights) {
   const int divisor = weights.Divisor(), shift = std::bit_width(divisor - 1u) - 1;
   const auto multiplier = static_cast<uint16_t>(((65536u << shift) + divisor - 1) / divisor);
   const auto centre = static_cast<int16_t>(weights.centre), around = static_cast<int16_t>(weights.around),
@@ -46,8 +44,7 @@ WIDE static void FilterValues(const Rows<uint8_t>& rows, int step, uint8_t* out,
   }
 }
 
-WIDE static void FilterValues(const Rows<uint16_t>& rows, int step, uint16_t* out, int count,
-                              Weights weights) {
+WIDE void FilterValues(const Rows<uint16_t>& rows, int step, uint16_t* out, int count, Weights weights) {
   const int divisor = weights.Divisor();
   const uint16_t *above = rows.above, *here = rows.here, *below = rows.below;
   for (int i = 0; i < count; ++i) {
@@ -59,8 +56,6 @@ WIDE static void FilterValues(const Rows<uint16_t>& rows, int step, uint16_t* ou
     out[i] = static_cast<uint16_t>(std::clamp(value, 0, 65535));
   }
 }
-
-namespace {
 
 template <class Pixel>
 void FilterRow(const Pixel* above, const Pixel* here, const Pixel* below, Pixel* out, int width,

@@ -8,14 +8,14 @@
 #include "imaging/core/Pixels.h"
 #include "imaging/core/Wide.h"
 
-WIDE static void AddWeighted(const uint8_t* samples, uint32_t weight, uint32_t* sums, int count) {
+namespace {
+
+WIDE void AddWeighted(const uint8_t* samples, uint32_t weight, uint32_t* sums, int count) {
   for (int i = 0; i < count; ++i) sums[i] += samples[i] * weight;
 }
-WIDE static void AddWeighted(const uint16_t* samples, uint32_t weight, uint64_t* sums, int count) {
+WIDE void AddWeighted(const uint16_t* samples, uint32_t weight, uint64_t* sums, int count) {
   for (int i = 0; i < count; ++i) sums[i] += uint64_t{samples[i]} * weight;
 }
-
-namespace {
 
 uint32_t Weigh(int radius, int offset) {
   uint32_t height = radius + 1 - std::abs(offset);

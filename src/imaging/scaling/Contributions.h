@@ -37,9 +37,7 @@ class ContributionTable {
   const Range& GetRange(int i) const { return m_ranges[i]; }
 
  private:
-  void Add(const ResampledLine& line, int i);
-
   std::vector<Contribution> m_entries;
-  std::vector<size_t> m_begins = {0};
+  std::vector<size_t> m_begins;
   std::vector<Range> m_ranges;
 };

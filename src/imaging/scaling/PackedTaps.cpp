@@ -6,6 +6,10 @@
 PackedTaps::PackedTaps(const ContributionTable& table, bool aligned) {
   m_taps.reserve(table.GetLength());
   m_begins.reserve(table.GetLength());
+  size_t quads = 0;
+  for (int i = 0; i < table.GetLength(); ++i)
+    quads += (table.GetRange(i).last - table.GetRange(i).first) / kQuad + 2;
+  m_weights.reserve(quads * kQuad);
   std::vector<int32_t> sums;
   for (int i = 0; i < table.GetLength(); ++i) {
     auto [first, last] = table.GetRange(i);

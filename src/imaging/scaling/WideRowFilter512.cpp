@@ -37,6 +37,9 @@ struct QuadWeights {
 class ByteTaps {
  public:
   explicit ByteTaps(const ContributionTable& table) : m_taps(table, true) {
+    size_t quads = 0;
+    for (int i = 0; i < m_taps.GetLength(); ++i) quads += m_taps[i].quads;
+    m_weights.reserve(quads);
     for (int i = 0; i < m_taps.GetLength(); ++i) {
       m_begins.push_back(m_weights.size());
       const int16_t* weights = m_taps.GetWeights(i);
