@@ -132,17 +132,18 @@ bool Start(Worker& worker) {
 // Always the first that have nothing to do, since what they worked on last is still in their caches.
 void Wake(int count) {
   const int all = GetMaxWorkers() - 1;
+  bool canStart = true;
   for (int i = 0; i < all && count > 0; ++i) {
     Worker& worker = g_pool.workers[i];
     int state = worker.state;
-    if (state == kBusy) continue;
+    if (state == kBusy || (state == kNone && !canStart)) continue;
     if (state != kLooking && worker.state.compare_exchange_strong(state, kLooking)) {
       if (state == kAsleep)
         worker.state.notify_one();
-      else if (!Start(worker))
-        break;
+      else
+        canStart = Start(worker);
     }
-    --count;
+    if (canStart || state != kNone) --count;
   }
 }
 

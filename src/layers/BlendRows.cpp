@@ -1,7 +1,7 @@
 #include "layers/BlendRows.h"
 
-#include "imaging/core/Wide.h"
 #include "layers/BlendFormulas.h"
+#include "platform/Wide.h"
 
 namespace {
 

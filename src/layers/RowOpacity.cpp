@@ -1,7 +1,7 @@
 #include "layers/RowOpacity.h"
 
-#include "imaging/core/Wide.h"
 #include "layers/BlendFormulas.h"
+#include "platform/Wide.h"
 
 template <class Channel>
 BLEND_INLINE void Scale(const Channel* from, Channel* to, int count, int opacity, int half) {

@@ -72,9 +72,9 @@ class Screen : public testing::Environment {
   pid_t m_server = 0;
 };
 
-}  // namespace
+[[maybe_unused]] auto* const s_screen = testing::AddGlobalTestEnvironment(new Screen);
 
-[[maybe_unused]] static auto* const s_screen = testing::AddGlobalTestEnvironment(new Screen);
+}  // namespace
 
 bool WaitUntil(const std::function<bool()>& isSo) {
   auto end = std::chrono::steady_clock::now() + 20s;

@@ -3,7 +3,7 @@
 #include "develop/detail/BayerPasses.h"
 #include "develop/detail/BayerRules.h"
 #include "develop/detail/Lanes.h"
-#include "imaging/core/Wide.h"
+#include "platform/Wide.h"
 
 WIDE void EstimateGreenRow(const GreenRows& rows, int first, int end) {
   const int32_t* own = rows.own;

@@ -4,8 +4,8 @@
 #include <cmath>
 
 #include "imaging/core/ParallelRows.h"
-#include "imaging/core/Wide.h"
 #include "imaging/processing/RandomSequence.h"
+#include "platform/Wide.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 #include <cmath>
 
 #include "develop/detail/Lanes.h"
-#include "imaging/core/Wide.h"
+#include "platform/Wide.h"
 
 LowPass MakeLowPass(int reach, float spread) {
   LowPass filter = {};

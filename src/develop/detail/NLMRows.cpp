@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "imaging/core/Wide.h"
+#include "platform/Wide.h"
 
 template <>
 WIDE void SlideColumnSums<uint8_t>(const int16_t* a, const int16_t* b, int32_t* __restrict differences,

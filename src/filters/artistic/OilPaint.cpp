@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "imaging/core/Pixels.h"
-#include "imaging/core/Wide.h"
+#include "platform/Wide.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 #include "filters/blur/GreyRows.h"
 
-#include "imaging/core/Wide.h"
+#include "platform/Wide.h"
 
 template <class Sample>
 [[gnu::always_inline]] inline void Mix(const Sample* from, Sample* to, int count, uint32_t weight) {

@@ -2,7 +2,7 @@
 
 #include "filters/blur/GreyRows.h"
 #include "filters/blur/Medians.h"
-#include "imaging/core/Wide.h"
+#include "platform/Wide.h"
 
 namespace {
 

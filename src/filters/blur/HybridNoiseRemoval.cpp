@@ -7,7 +7,7 @@
 #include "filters/blur/HybridMedian.h"
 #include "imaging/core/LumaPlanes.h"
 #include "imaging/core/SaturateToInt.h"
-#include "imaging/core/Wide.h"
+#include "platform/Wide.h"
 
 // A median replaces its sample when the two differ, by less than the threshold.
 template <class Sample>

@@ -4,7 +4,7 @@
 
 #include "filters/blur/GreyRows.h"
 #include "imaging/core/DIBFactory.h"
-#include "imaging/core/Wide.h"
+#include "platform/Wide.h"
 
 namespace {
 

@@ -5,7 +5,7 @@
 #include "filters/blur/Medians.h"
 #include "filters/framework/ForRows.h"
 #include "imaging/core/Pixels.h"
-#include "imaging/core/Wide.h"
+#include "platform/Wide.h"
 
 enum : int { kSquare = 0, kPlus = 1, kDiagonal = 2 };
 

@@ -6,7 +6,7 @@
 #include "filters/blur/PathSamples.h"
 #include "imaging/core/ParallelRows.h"
 #include "imaging/core/SaturateToInt.h"
-#include "imaging/core/Wide.h"
+#include "platform/Wide.h"
 
 namespace {
 

@@ -7,7 +7,7 @@
 #include "filters/blur/GreyRows.h"
 #include "filters/blur/RangeWeightTable.h"
 #include "imaging/core/SaturateToInt.h"
-#include "imaging/core/Wide.h"
+#include "platform/Wide.h"
 
 namespace {
 

@@ -1,15 +1,12 @@
 // The steps for the processor's 256-bit registers.
 #include "filters/blur/TentSums.h"
+#include "platform/Wide.h"
 
 #ifdef __x86_64__
 
 #include <immintrin.h>
 
-#define AVX2 __attribute__((target("avx2")))
-
 namespace {
-
-const bool s_hasAvx2 = __builtin_cpu_supports("avx2");
 
 AVX2 inline __m256i Load(const uint8_t* from) {
   return _mm256_cvtepu8_epi32(_mm_loadl_epi64(reinterpret_cast<const __m128i*>(from)));
@@ -81,7 +78,7 @@ int MakeIfWide(const TentStep<Sample>& step, const TentState<float>& state,
                const TentResult<float, Sample>& result, int lanes) {
   // The sum of two products would be rounded twice.
   bool hasBothEdges = result.firstWeight > 0 && result.lastWeight > 0;
-  return s_hasAvx2 && !hasBothEdges ? Make(step, state, result, lanes) : 0;
+  return HasAvx2() && !hasBothEdges ? Make(step, state, result, lanes) : 0;
 }
 
 }  // namespace

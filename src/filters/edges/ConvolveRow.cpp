@@ -3,7 +3,7 @@
 #include <cstdlib>
 #include <cstring>
 
-#include "imaging/core/Wide.h"
+#include "platform/Wide.h"
 
 namespace {
 

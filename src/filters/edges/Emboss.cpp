@@ -8,7 +8,7 @@
 #include "filters/framework/ForRows.h"
 #include "imaging/core/ConvertDIB.h"
 #include "imaging/core/DIBFactory.h"
-#include "imaging/core/Wide.h"
+#include "platform/Wide.h"
 
 namespace {
 

@@ -4,7 +4,7 @@
 #include <cstring>
 
 #include "filters/framework/ForRows.h"
-#include "imaging/core/Wide.h"
+#include "platform/Wide.h"
 
 namespace {
 

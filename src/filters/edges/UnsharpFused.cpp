@@ -5,7 +5,7 @@
 
 #include "filters/edges/UnsharpPasses.h"
 #include "imaging/core/ParallelRows.h"
-#include "imaging/core/Wide.h"
+#include "platform/Wide.h"
 
 namespace {
 

@@ -5,9 +5,9 @@
 
 #include "imaging/core/ParallelRows.h"
 #include "imaging/core/SaturateToInt.h"
-#include "imaging/core/Wide.h"
 #include "imaging/processing/Geometry.h"
 #include "layers/BlendModes.h"
+#include "platform/Wide.h"
 #include "platform/text/Numbers.h"
 
 namespace {

@@ -1,15 +1,12 @@
 // The correction of a row for the processor's 256-bit registers.
 #include "filters/edges/UnsharpPasses.h"
+#include "platform/Wide.h"
 
 #ifdef __x86_64__
 
 #include <immintrin.h>
 
-#define AVX2 __attribute__((target("avx2")))
-
 namespace {
-
-const bool s_hasAvx2 = __builtin_cpu_supports("avx2");
 
 // 32 samples at a time. The table lies in registers, 16 entries in each: a register answers for the sizes
 // that have its number in their upper half, and for others with 0.
@@ -44,7 +41,7 @@ AVX2 int Correct(const uint8_t* luma, const uint8_t* blurred, const uint8_t* tab
 
 int CorrectRowWide(const uint8_t* luma, const uint8_t* blurred, const uint8_t* table, uint8_t* to,
                    int count) {
-  return s_hasAvx2 ? Correct(luma, blurred, table, to, count) : 0;
+  return HasAvx2() ? Correct(luma, blurred, table, to, count) : 0;
 }
 
 #else

@@ -10,7 +10,11 @@
 
 using namespace opencl;
 
-START_ORDER(kStartOpenClContext) static OpenCLContextHolder g_context;
+namespace {
+
+START_ORDER(kStartOpenClContext) OpenCLContextHolder g_context;
+
+}  // namespace
 
 OpenCLContextHolder GetOpenCLContext() { return g_context; }
 

@@ -7,12 +7,9 @@
 #include <cstring>
 
 #include "filters/geometry/GeometrySampler.h"
-
-#define AVX2 __attribute__((target("avx2")))
+#include "platform/Wide.h"
 
 namespace {
-
-const bool s_hasAvx2 = __builtin_cpu_supports("avx2");
 
 constexpr int kMost = SampleRun::kMost;
 
@@ -149,7 +146,7 @@ AVX2 int SampleWide(const SampleSource<Pixel>& source, const double* x, const do
 template <class Pixel>
 int SampleIfWide(const SampleSource<Pixel>& source, const double* x, const double* y, int count,
                  Rounding rounding, Pixel* out) {
-  if (!s_hasAvx2) return 0;
+  if (!HasAvx2()) return 0;
   return rounding == Rounding::Down ? SampleWide<Pixel, Rounding::Down>(source, x, y, count, out)
                                     : SampleWide<Pixel, Rounding::Nearest>(source, x, y, count, out);
 }

@@ -11,7 +11,7 @@
 #include "foundation/system/DeltaTimer.h"
 #include "imaging/core/ConvertDIB.h"
 #include "imaging/core/DIBFactory.h"
-#include "imaging/core/Wide.h"
+#include "platform/Wide.h"
 
 namespace {
 

@@ -5,8 +5,8 @@
 #include "filters/framework/ForRows.h"
 #include "filters/geometry/GeometrySampler.h"
 #include "imaging/core/SaturateToInt.h"
-#include "imaging/core/Wide.h"
 #include "imaging/processing/Geometry.h"
+#include "platform/Wide.h"
 
 namespace {
 

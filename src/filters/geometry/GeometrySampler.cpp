@@ -4,7 +4,7 @@
 #include <type_traits>
 
 #include "filters/geometry/BicubicRun.h"
-#include "imaging/core/Wide.h"
+#include "platform/Wide.h"
 
 namespace {
 

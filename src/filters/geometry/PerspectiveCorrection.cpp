@@ -8,8 +8,8 @@
 #include "filters/geometry/GeometrySampler.h"
 #include "imaging/core/DIBFactory.h"
 #include "imaging/core/SaturateToInt.h"
-#include "imaging/core/Wide.h"
 #include "imaging/processing/Geometry.h"
+#include "platform/Wide.h"
 
 namespace {
 

@@ -2,8 +2,8 @@
 
 #include "imaging/core/LerpChannel.h"
 #include "imaging/core/Pixels.h"
-#include "imaging/core/Wide.h"
 #include "imaging/core/WideRows.h"
+#include "platform/Wide.h"
 
 namespace {
 

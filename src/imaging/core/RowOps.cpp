@@ -4,7 +4,7 @@
 #include <cstring>
 #include <vector>
 
-#include "imaging/core/Wide.h"
+#include "platform/Wide.h"
 
 namespace {
 

@@ -1,14 +1,11 @@
 #include "imaging/core/WideRows.h"
+#include "platform/Wide.h"
 
 #ifdef __x86_64__
 
 #include <immintrin.h>
 
-#define AVX2 __attribute__((target("avx2")))
-
 namespace {
-
-const bool s_hasAvx2 = __builtin_cpu_supports("avx2");
 
 // Eight pixels of three bytes, each spread to four with an empty one behind. Reads 28 bytes.
 AVX2 inline __m256i Spread(const uint8_t* from) {
@@ -55,10 +52,10 @@ AVX2 int ToGrey(const uint8_t* from, uint8_t* to, int width) {
 }  // namespace
 
 int Convert24To32Wide(const uint8_t* from, uint8_t* to, int width) {
-  return s_hasAvx2 ? To32(from, to, width) : 0;
+  return HasAvx2() ? To32(from, to, width) : 0;
 }
 int Convert24ToGrey8Wide(const uint8_t* from, uint8_t* to, int width) {
-  return s_hasAvx2 ? ToGrey(from, to, width) : 0;
+  return HasAvx2() ? ToGrey(from, to, width) : 0;
 }
 
 #else

@@ -4,8 +4,8 @@
 #include <cassert>
 #include <type_traits>
 
-#include "imaging/core/Wide.h"
 #include "imaging/core/WideRows.h"
+#include "platform/Wide.h"
 
 namespace {
 

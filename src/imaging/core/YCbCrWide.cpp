@@ -1,15 +1,12 @@
 // Brightness and colours of 32 pixels at a time. The results are those of the plain form, bit by bit.
 #include "imaging/core/WideRows.h"
+#include "platform/Wide.h"
 
 #ifdef __x86_64__
 
 #include <immintrin.h>
 
-#define AVX2 __attribute__((target("avx2")))
-
 namespace {
-
-const bool s_hasAvx2 = __builtin_cpu_supports("avx2");
 
 // 16 pixels are three blocks of 16 bytes. `apart` has the places of a channel's bytes in each of them, and
 // `together` the places of a block's bytes in each channel; the sign keeps others out.
@@ -184,13 +181,13 @@ AVX2 int Join(const WORD* y, const WORD* cb, const WORD* cr, const WORD* from, W
 }  // namespace
 
 int Split24ToYCbCrWide(const uint8_t* row, uint8_t* y, uint8_t* cb, uint8_t* cr, int width) {
-  return s_hasAvx2 ? Split(row, y, cb, cr, width) : 0;
+  return HasAvx2() ? Split(row, y, cb, cr, width) : 0;
 }
 int JoinYCbCrTo24Wide(const uint8_t* y, const uint8_t* cb, const uint8_t* cr, uint8_t* row, int width) {
-  return s_hasAvx2 ? Join(y, cb, cr, row, width) : 0;
+  return HasAvx2() ? Join(y, cb, cr, row, width) : 0;
 }
 int JoinYCbCrTo64Wide(const WORD* y, const WORD* cb, const WORD* cr, const WORD* from, WORD* row, int width) {
-  return s_hasAvx2 ? Join(y, cb, cr, from, row, width) : 0;
+  return HasAvx2() ? Join(y, cb, cr, from, row, width) : 0;
 }
 
 #else

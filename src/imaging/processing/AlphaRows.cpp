@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <limits>
 
-#include "imaging/core/Wide.h"
+#include "platform/Wide.h"
 
 namespace {
 

@@ -7,7 +7,7 @@
 #include "imaging/core/DIBFactory.h"
 #include "imaging/core/ParallelRows.h"
 #include "imaging/core/Pixels.h"
-#include "imaging/core/Wide.h"
+#include "platform/Wide.h"
 
 namespace {
 

@@ -6,7 +6,7 @@
 
 #include "imaging/core/ParallelRows.h"
 #include "imaging/core/Pixels.h"
-#include "imaging/core/Wide.h"
+#include "platform/Wide.h"
 
 namespace {
 

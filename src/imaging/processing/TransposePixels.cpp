@@ -5,7 +5,7 @@
 #include <cstring>
 #include <utility>
 
-#include "imaging/core/Wide.h"
+#include "platform/Wide.h"
 
 // Everything here is inlined into the one wide function below, or it would be compiled for the plain machine.
 #define INLINE [[gnu::always_inline]] inline
@@ -136,7 +136,7 @@ WIDE void TransposePixels(int pixelBytes, SourceRows source, Rows result, int fi
     case 2: return TransposeInBlocks<SquareBlock<uint16_t>>(source, result, first, end);
     case 3:
       // Older machines move single bytes one by one.
-      if (__builtin_cpu_supports("avx2")) return TransposeInBlocks<Block24>(source, result, first, end);
+      if (HasAvx2()) return TransposeInBlocks<Block24>(source, result, first, end);
       return TransposePlainly<3>(source, result, 0, static_cast<int>(result.size()), first, end);
     case 4: return TransposeInBlocks<SquareBlock<uint32_t>>(source, result, first, end);
     case 8: return TransposeInBlocks<SquareBlock<uint64_t>>(source, result, first, end);

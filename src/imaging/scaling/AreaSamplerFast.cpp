@@ -2,8 +2,8 @@
 // greys.
 #include <cstring>
 
-#include "imaging/core/Wide.h"
 #include "imaging/scaling/AreaSampler.h"
+#include "platform/Wide.h"
 
 namespace {
 

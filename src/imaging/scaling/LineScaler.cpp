@@ -6,7 +6,7 @@
 #include <cstring>
 
 #include "imaging/core/RowOps.h"
-#include "imaging/core/Wide.h"
+#include "platform/Wide.h"
 #include "platform/text/Numbers.h"
 
 namespace {

@@ -1,6 +1,6 @@
 #include "imaging/scaling/RefineRows.h"
 
-#include "imaging/core/Wide.h"
+#include "platform/Wide.h"
 
 #define INLINE [[gnu::always_inline]] inline
 // Before a loop: none of its rows overlaps another.

@@ -4,8 +4,8 @@
 #include <cstring>
 
 #include "imaging/core/DIB.h"
-#include "imaging/core/Wide.h"
 #include "platform/GlobalMemory.h"
+#include "platform/Wide.h"
 #include "platform/gdi/Bitmaps.h"
 
 namespace {

@@ -2,6 +2,7 @@
 // register. Products are added in pairs of 16-bit values, which is exact.
 #include "imaging/scaling/PackedTaps.h"
 #include "imaging/scaling/RowFilter.h"
+#include "platform/Wide.h"
 
 #if defined(__x86_64__)
 
@@ -9,9 +10,6 @@
 
 #include <algorithm>
 #include <cstring>
-
-#define AVX2 __attribute__((target("avx2")))
-#define AVX2_INLINE __attribute__((target("avx2"), always_inline)) inline
 
 namespace {
 
@@ -203,7 +201,7 @@ class WideRowFilter : public RowFilter {
 }  // namespace
 
 std::unique_ptr<RowFilter> MakeWideRowFilter(const RowFilterChoice& choice) {
-  if (!__builtin_cpu_supports("avx2")) return nullptr;
+  if (!HasAvx2()) return nullptr;
   switch (choice.format) {
     case kFormatGrey8:
     case kFormatPalette8: return std::make_unique<WideRowFilter<1>>(choice);

@@ -1,5 +1,6 @@
 // Pixels of four 16-bit channels, summed in single precision in the order of their contributions.
 #include "imaging/scaling/RowFilter.h"
+#include "platform/Wide.h"
 
 #if defined(__x86_64__)
 
@@ -7,9 +8,6 @@
 
 #include <algorithm>
 #include <cstring>
-
-#define AVX2 __attribute__((target("avx2")))
-#define AVX2_INLINE __attribute__((target("avx2"), always_inline)) inline
 
 namespace {
 

@@ -10,8 +10,13 @@
 
 constinit const CRuntimeClass BCMenu::classBCMenu = {"BCMenu", &CMenu::classCMenu};
 
+namespace {
+
 // Records that stand, of all menus.
-START_ORDER(kStartMenus) static std::unordered_set<const BCMenuData*> s_records;
+START_ORDER(kStartMenus) std::unordered_set<const BCMenuData*> s_records;
+
+}  // namespace
+
 START_ORDER(kStartMenus) std::vector<HMENU> BCMenu::s_allSubMenus;
 int BCMenu::s_nClassicDrawMode = 0, BCMenu::s_nThemedDrawMode = 1;
 int BCMenu::s_nWindowsVersionCode = GetWindowsVersionCode();
