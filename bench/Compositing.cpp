@@ -4,9 +4,9 @@
 #include <memory>
 
 #include "bench/Compare.h"
+#include "imaging/compositing/Compositor.h"
 #include "imaging/core/DIBFactory.h"
 #include "imaging/core/ParallelRows.h"
-#include "layers/Compositor.h"
 #include "platform/threads/ThreadPool.h"
 
 namespace {

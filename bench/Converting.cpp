@@ -5,7 +5,7 @@
 
 #include "bench/Compare.h"
 #include "bench/OpenCv.h"
-#include "imaging/core/ConvertDIB.h"
+#include "imaging/conversion/ConvertDIB.h"
 #include "imaging/core/ParallelRows.h"
 
 namespace {

@@ -9,8 +9,8 @@
 
 #include "bench/Compare.h"
 #include "bench/OpenCv.h"
-#include "plugins/Image.h"
-#include "plugins/PageDecode.h"
+#include "images/Image.h"
+#include "images/PageDecode.h"
 #include "tools/metadata/StartLibrary.h"
 
 namespace {

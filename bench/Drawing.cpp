@@ -6,7 +6,7 @@
 #include "bench/OpenCv.h"
 #include "d2d/Direct2DContextWrapper.h"
 #include "d2d/Direct2DUtils.h"
-#include "d2d/HSL.h"
+#include "d2d/effects/HSL.h"
 #include "filters/framework/ImageFilter.h"
 
 namespace {

@@ -13,9 +13,9 @@
 #include "metadata/MetadataListItems.h"
 #include "metadata/MetadataLookup.h"
 #include "metadata/MetadataSets.h"
-#include "metadata/MetadataWriter.h"
-#include "metadata/XmpMapping.h"
 #include "metadata/makernotes/MakerNote.h"
+#include "metadata/xmp/MetadataWriter.h"
+#include "metadata/xmp/XmpMapping.h"
 #include "platform/modules/Modules.h"
 #include "tools/metadata/NoteOffset.h"
 

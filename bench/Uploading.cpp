@@ -9,9 +9,9 @@
 #include "host/service/PhotoService.h"
 #include "platform/Setup.h"
 #include "platform/text/Unicode.h"
-#include "plugin/service/FacebookAPI.h"
-#include "plugin/service/ServiceSettings.h"
 #include "tests/TempFolder.h"
+#include "uploader/service/FacebookAPI.h"
+#include "uploader/service/ServiceSettings.h"
 
 int main() {
   tests::TempFolder folder;

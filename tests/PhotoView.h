@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "imaging/core/DIB.h"
-#include "imaging/core/DrawDIB.h"
+#include "imaging/drawing/DrawDIB.h"
 #include "platform/classlib/GdiObjects.h"
 #include "platform/classlib/Wnd.h"
 #include "ui/navigator/SurveyWindow.h"

@@ -4,7 +4,7 @@
 #include <string>
 #include <vector>
 
-#include "plugin/host/HostContract.h"
+#include "uploader/host/HostContract.h"
 
 HostCallbacks GetHostFunctions();
 

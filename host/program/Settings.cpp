@@ -9,7 +9,7 @@
 #include "platform/registry/Profile.h"
 #include "platform/registry/Registry.h"
 #include "platform/text/Unicode.h"
-#include "plugin/service/ServiceSettings.h"
+#include "uploader/service/ServiceSettings.h"
 
 namespace {
 

@@ -4,7 +4,7 @@
 #include <string>
 #include <vector>
 
-#include "plugin/host/HostContract.h"
+#include "uploader/host/HostContract.h"
 
 // All on the thread that has the windows.
 class CUploaderModule {

@@ -1,7 +1,7 @@
 #include "d2d/Direct2DContextWrapper.h"
 #include "d2d/Direct2DUtils.h"
 #include "filters/framework/ImageFilter.h"
-#include "imaging/core/ConvertDIB.h"
+#include "imaging/conversion/ConvertDIB.h"
 
 CDIBHandle CImageFilter::ApplyD2DEffectToDIB(const CDIBHandle& source, const D2DEffectMaker& makeEffect) {
   ComPtr<ID3D11Device1> device;

@@ -2,9 +2,9 @@
 
 #include "d2d/Direct2DContextWrapper.h"
 #include "foundation/StartOrder.h"
-#include "imaging/core/ConvertDIB.h"
+#include "imaging/conversion/ConvertDIB.h"
 #include "imaging/core/DIBFactory.h"
-#include "imaging/core/DrawDIB.h"
+#include "imaging/drawing/DrawDIB.h"
 #include "imaging/processing/AlphaChannel.h"
 #include "platform/gdi/DeviceContexts.h"
 #include "platform/gdi/Fonts.h"

@@ -4,7 +4,7 @@
 
 #include "d2d/Direct2DUtils.h"
 #include "foundation/system/DebugOutput.h"
-#include "imaging/core/ConvertDIB.h"
+#include "imaging/conversion/ConvertDIB.h"
 #include "imaging/core/DIBMasks.h"
 #include "imaging/core/ParallelRows.h"
 #include "imaging/processing/AlphaChannel.h"

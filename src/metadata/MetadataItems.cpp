@@ -4,7 +4,7 @@
 #include <cstring>
 #include <string>
 
-#include "metadata/CutText.h"
+#include "foundation/text/CutText.h"
 #include "platform/system/Debug.h"
 #include "platform/text/CodePages.h"
 

@@ -4,7 +4,7 @@
 
 #include "foundation/StartOrder.h"
 #include "foundation/files/Files.h"
-#include "metadata/CutText.h"
+#include "foundation/text/CutText.h"
 #include "platform/Errors.h"
 #include "platform/files/Files.h"
 #include "platform/text/CodePages.h"

@@ -4,10 +4,10 @@
 #include <thread>
 #include <vector>
 
-#include "d2d/Exposure.h"
-#include "d2d/ShaderFiles.h"
+#include "d2d/effects/Exposure.h"
+#include "d2d/effects/ShaderFiles.h"
 #include "filters/framework/ImageFilter.h"
-#include "imaging/core/ConvertDIB.h"
+#include "imaging/conversion/ConvertDIB.h"
 #include "imaging/core/DIBMasks.h"
 #include "imaging/processing/AlphaChannel.h"
 #include "platform/files/Paths.h"

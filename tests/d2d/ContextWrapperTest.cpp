@@ -1,4 +1,4 @@
-#include "imaging/core/ConvertDIB.h"
+#include "imaging/conversion/ConvertDIB.h"
 #include "imaging/processing/AlphaChannel.h"
 #include "tests/d2d/DrawingTest.h"
 

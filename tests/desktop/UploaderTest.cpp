@@ -7,10 +7,10 @@
 #include "platform/window/Input.h"
 #include "platform/window/Messages.h"
 #include "platform/window/Windows.h"
-#include "plugin/signin/TokenStore.h"
 #include "resources/UploaderNumbers.h"
 #include "tests/desktop/TestScreen.h"
 #include "tests/scenarios/ScenarioTest.h"
+#include "uploader/signin/TokenStore.h"
 
 namespace {
 

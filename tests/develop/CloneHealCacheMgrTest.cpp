@@ -1,6 +1,6 @@
 #include "develop/corrections/CloneHealCacheMgr.h"
 
-#include "develop/DevelopParams.h"
+#include "develop/settings/DevelopParams.h"
 #include "tests/imaging/ImagingTest.h"
 
 namespace {

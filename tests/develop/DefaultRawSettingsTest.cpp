@@ -1,10 +1,10 @@
-#include "develop/DefaultRawSettings.h"
+#include "develop/settings/DefaultRawSettings.h"
 
 #include <gtest/gtest.h>
 
 #include <thread>
 
-#include "develop/DevelopDocument.h"
+#include "develop/settings/DevelopDocument.h"
 #include "foundation/registry/RegistryKey.h"
 #include "platform/Setup.h"
 #include "platform/text/Unicode.h"

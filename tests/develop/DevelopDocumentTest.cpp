@@ -1,4 +1,4 @@
-#include "develop/DevelopDocument.h"
+#include "develop/settings/DevelopDocument.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "develop/DevelopParams.h"
+#include "develop/settings/DevelopParams.h"
 
 #include <functional>
 

@@ -1,9 +1,9 @@
-#include "develop/DevelopQueries.h"
+#include "develop/render/DevelopQueries.h"
 
 #include <functional>
 
-#include "develop/DevelopParams.h"
-#include "develop/DevelopRenderRequest.h"
+#include "develop/render/DevelopRenderRequest.h"
+#include "develop/settings/DevelopParams.h"
 #include "tests/imaging/ImagingTest.h"
 
 namespace {

@@ -1,10 +1,10 @@
-#include "develop/LocalAdjustmentGroup.h"
+#include "develop/settings/LocalAdjustmentGroup.h"
 
 #include <functional>
 
-#include "develop/DevelopParams.h"
 #include "develop/corrections/LocalAdjustmentMaskSet.h"
 #include "develop/corrections/RegionRects.h"
+#include "develop/settings/DevelopParams.h"
 #include "tests/imaging/ImagingTest.h"
 
 namespace {

@@ -1,4 +1,4 @@
-#include "develop/OldSettings.h"
+#include "develop/settings/OldSettings.h"
 
 #include <gtest/gtest.h>
 
@@ -6,7 +6,7 @@
 #include <functional>
 #include <map>
 
-#include "develop/DevelopDocument.h"
+#include "develop/settings/DevelopDocument.h"
 #include "platform/Setup.h"
 #include "platform/text/Unicode.h"
 #include "tests/TempFolder.h"

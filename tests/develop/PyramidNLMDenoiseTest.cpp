@@ -4,7 +4,7 @@
 #include <limits>
 
 #include "develop/detail/CompandedYCbCr.h"
-#include "imaging/core/ConvertDIB.h"
+#include "imaging/conversion/ConvertDIB.h"
 #include "imaging/core/Pixels.h"
 #include "imaging/processing/RandomSequence.h"
 #include "platform/threads/ThreadPool.h"

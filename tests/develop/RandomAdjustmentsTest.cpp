@@ -1,4 +1,4 @@
-#include "develop/RandomAdjustments.h"
+#include "develop/settings/RandomAdjustments.h"
 
 #include <algorithm>
 

@@ -1,9 +1,9 @@
-#include "develop/SettingsText.h"
+#include "develop/settings/SettingsText.h"
 
 #include <gtest/gtest.h>
 
-#include "develop/CommandXmlText.h"
-#include "develop/DevelopDocument.h"
+#include "develop/settings/CommandXmlText.h"
+#include "develop/settings/DevelopDocument.h"
 #include "platform/files/AtomicFile.h"
 #include "platform/text/Unicode.h"
 #include "tests/TempFolder.h"

@@ -1,7 +1,7 @@
 // What holds for every filter, on pictures of every format.
 #include <malloc.h>
 
-#include "imaging/core/ConvertDIB.h"
+#include "imaging/conversion/ConvertDIB.h"
 #include "imaging/core/DIBMasks.h"
 #include "imaging/processing/AlphaChannel.h"
 #include "tests/filters/FilterCases.h"

@@ -6,9 +6,9 @@
 #include "filters/edges/Emboss.h"
 #include "filters/edges/GlowingEdges.h"
 #include "filters/edges/Sobel.h"
-#include "imaging/core/ConvertDIB.h"
+#include "imaging/compositing/BlendModes.h"
+#include "imaging/conversion/ConvertDIB.h"
 #include "imaging/core/Pixels.h"
-#include "layers/BlendModes.h"
 #include "tests/imaging/ImagingTest.h"
 
 namespace {

@@ -6,8 +6,8 @@
 #include "filters/artistic/Clouds.h"
 #include "filters/artistic/Old.h"
 #include "filters/artistic/PerlinNoise.h"
+#include "imaging/compositing/BlendModes.h"
 #include "imaging/core/Pixels.h"
-#include "layers/BlendModes.h"
 #include "tests/filters/FilterTest.h"
 
 namespace {

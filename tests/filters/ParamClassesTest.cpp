@@ -1,5 +1,7 @@
 #include <limits>
 
+#include "develop/settings/RawParams.h"
+#include "develop/settings/RawProcessorParams.h"
 #include "filters/framework/params/ArtisticParams.h"
 #include "filters/framework/params/BlurParams.h"
 #include "filters/framework/params/ColorParams.h"
@@ -8,8 +10,6 @@
 #include "filters/framework/params/KernelParams.h"
 #include "filters/framework/params/LensParams.h"
 #include "filters/framework/params/OverlayParams.h"
-#include "filters/framework/params/RawParams.h"
-#include "filters/framework/params/RawProcessorParams.h"
 #include "filters/framework/params/RetouchParams.h"
 #include "tests/imaging/ImagingTest.h"
 

@@ -5,7 +5,7 @@
 #include "filters/redeye/RedEyeSearch.h"
 #include "filters/redeye/RedEyeTests.h"
 #include "imaging/analysis/ConnectedComponents.h"
-#include "imaging/core/ConvertDIB.h"
+#include "imaging/conversion/ConvertDIB.h"
 #include "imaging/core/Pixels.h"
 #include "tests/imaging/ImagingTest.h"
 

@@ -2,11 +2,11 @@
 
 #include <cmath>
 
-#include "develop/DevelopParams.h"
+#include "develop/settings/DevelopParams.h"
 #include "filters/blur/GaussianBlur.h"
 #include "filters/edges/UnsharpPasses.h"
 #include "filters/geometry/Crop.h"
-#include "imaging/core/YCbCr.h"
+#include "imaging/conversion/YCbCr.h"
 #include "platform/text/Numbers.h"
 #include "tests/imaging/ImagingTest.h"
 

@@ -1,6 +1,6 @@
 // Pictures of any two formats and sizes laid onto each other, in all modes, with and without masks.
+#include "imaging/compositing/Compositor.h"
 #include "imaging/core/DIBFactory.h"
-#include "layers/Compositor.h"
 #include "tests/fuzz/AnyPicture.h"
 
 extern "C" int LLVMFuzzerInitialize(int*, char***) {

@@ -1,8 +1,8 @@
 // A file's bytes as photos are opened, through the host's standard module: its pages, their pixels, and what
 // is shown of their metadata.
 #include "ShowMetadata.h"
-#include "plugins/Image.h"
-#include "plugins/PageDecode.h"
+#include "images/Image.h"
+#include "images/PageDecode.h"
 
 namespace {
 

@@ -2,9 +2,9 @@
 #include <cstdlib>
 #include <filesystem>
 
-#include "develop/DevelopDocument.h"
-#include "develop/OldSettings.h"
-#include "develop/SettingsText.h"
+#include "develop/settings/DevelopDocument.h"
+#include "develop/settings/OldSettings.h"
+#include "develop/settings/SettingsText.h"
 #include "platform/Setup.h"
 #include "platform/text/Unicode.h"
 

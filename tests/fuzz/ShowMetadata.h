@@ -4,8 +4,8 @@
 #include <filesystem>
 #include <iterator>
 
-#include "metadata/ExifText.h"
 #include "metadata/MetadataSets.h"
+#include "metadata/exif/ExifText.h"
 #include "platform/Setup.h"
 #include "tools/metadata/StartLibrary.h"
 

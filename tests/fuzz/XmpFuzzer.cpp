@@ -4,8 +4,8 @@
 
 #include "ShowMetadata.h"
 #include "metadata/MetadataListItems.h"
-#include "metadata/MetadataWriter.h"
-#include "metadata/XmpReader.h"
+#include "metadata/xmp/MetadataWriter.h"
+#include "metadata/xmp/XmpReader.h"
 
 namespace {
 

@@ -7,7 +7,7 @@
 #include <cstring>
 #include <fstream>
 
-#include "imaging/core/ConvertDIB.h"
+#include "imaging/conversion/ConvertDIB.h"
 #include "imaging/core/DIBFactory.h"
 #include "imaging/core/Pixels.h"
 

@@ -3,9 +3,9 @@
 #include <regex>
 
 #include "StandardDecoderTest.h"
+#include "images/Image.h"
 #include "metadata/MetadataSets.h"
 #include "metadata/makernotes/MakerNote.h"
-#include "plugins/Image.h"
 #include "tools/metadata/NoteOffset.h"
 
 namespace {

@@ -3,8 +3,8 @@
 #include <fstream>
 
 #include "StandardDecoderTest.h"
-#include "plugins/Image.h"
-#include "plugins/PageDecode.h"
+#include "images/Image.h"
+#include "images/PageDecode.h"
 
 namespace {
 

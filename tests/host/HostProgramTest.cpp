@@ -12,8 +12,8 @@
 #include "platform/Setup.h"
 #include "platform/gdi/BitmapHeaders.h"
 #include "platform/text/Unicode.h"
-#include "plugin/service/ServiceSettings.h"
 #include "tests/host/StandardDecoderTest.h"
+#include "uploader/service/ServiceSettings.h"
 
 namespace {
 

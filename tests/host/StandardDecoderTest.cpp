@@ -2,7 +2,7 @@
 
 #include <thread>
 
-#include "imaging/core/ConvertDIB.h"
+#include "imaging/conversion/ConvertDIB.h"
 #include "metadata/MetadataLookup.h"
 #include "metadata/MetadataSets.h"
 #include "platform/ByteWriter.h"

@@ -1,4 +1,4 @@
-#include "imaging/core/ColorQuantizer.h"
+#include "imaging/conversion/ColorQuantizer.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "imaging/core/ColorReducer.h"
+#include "imaging/conversion/ColorReducer.h"
 
 #include <gtest/gtest.h>
 

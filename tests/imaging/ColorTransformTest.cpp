@@ -1,4 +1,4 @@
-#include "imaging/core/ColorTransform.h"
+#include "imaging/conversion/ColorTransform.h"
 
 #include <gtest/gtest.h>
 #include <lcms2.h>

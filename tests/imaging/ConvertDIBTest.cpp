@@ -1,7 +1,7 @@
-#include "imaging/core/ConvertDIB.h"
+#include "imaging/conversion/ConvertDIB.h"
 
 #include "ImagingTest.h"
-#include "imaging/core/ConvertBits.h"
+#include "imaging/conversion/ConvertBits.h"
 
 namespace {
 

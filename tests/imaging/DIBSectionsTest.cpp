@@ -1,7 +1,7 @@
-#include "imaging/core/DIBSections.h"
+#include "imaging/drawing/DIBSections.h"
 
 #include "ImagingTest.h"
-#include "imaging/core/DIBSectionOps.h"
+#include "imaging/drawing/DIBSectionOps.h"
 #include "platform/GlobalMemory.h"
 #include "platform/gdi/DeviceContexts.h"
 #include "platform/gdi/Palettes.h"

@@ -1,7 +1,7 @@
 #include <fstream>
 
 #include "ImagingTest.h"
-#include "imaging/core/DrawDIB.h"
+#include "imaging/drawing/DrawDIB.h"
 #include "imaging/scaling/ScaleDIB.h"
 #include "platform/files/Paths.h"
 #include "platform/gdi/DeviceContexts.h"

@@ -1,12 +1,12 @@
-#include "imaging/core/DrawDIB.h"
+#include "imaging/drawing/DrawDIB.h"
 
 #include <array>
 
 #include "ImagingTest.h"
-#include "imaging/core/ColorTransform.h"
-#include "imaging/core/DIBSections.h"
-#include "imaging/core/DrawDIBScaled.h"
-#include "imaging/core/GammaTable.h"
+#include "imaging/conversion/ColorTransform.h"
+#include "imaging/conversion/GammaTable.h"
+#include "imaging/drawing/DIBSections.h"
+#include "imaging/drawing/DrawDIBScaled.h"
 #include "platform/gdi/Blits.h"
 #include "platform/gdi/DeviceContexts.h"
 #include "platform/gdi/Palettes.h"

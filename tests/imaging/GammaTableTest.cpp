@@ -1,4 +1,4 @@
-#include "imaging/core/GammaTable.h"
+#include "imaging/conversion/GammaTable.h"
 
 #include <gtest/gtest.h>
 

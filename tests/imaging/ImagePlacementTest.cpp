@@ -1,7 +1,7 @@
 #include "imaging/processing/ImagePlacement.h"
 
 #include "ImagingTest.h"
-#include "imaging/core/ConvertDIB.h"
+#include "imaging/conversion/ConvertDIB.h"
 #include "imaging/core/Pixels.h"
 #include "imaging/processing/FillCopy.h"
 

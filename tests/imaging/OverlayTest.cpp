@@ -1,8 +1,8 @@
 #include "imaging/processing/Overlay.h"
 
 #include "ImagingTest.h"
-#include "imaging/core/ConvertDIB.h"
-#include "imaging/core/GreyRamp.h"
+#include "imaging/conversion/ConvertDIB.h"
+#include "imaging/conversion/GreyRamp.h"
 #include "imaging/core/Pixels.h"
 #include "imaging/processing/FillCopy.h"
 

@@ -1,7 +1,7 @@
 #include "imaging/processing/RedEyeYIQ.h"
 
 #include "ImagingTest.h"
-#include "imaging/core/ConvertDIB.h"
+#include "imaging/conversion/ConvertDIB.h"
 #include "imaging/core/Pixels.h"
 
 namespace {

@@ -1,4 +1,4 @@
-#include "imaging/core/ReduceColors.h"
+#include "imaging/conversion/ReduceColors.h"
 
 #include "ImagingTest.h"
 #include "platform/Setup.h"

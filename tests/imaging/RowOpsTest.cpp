@@ -5,7 +5,7 @@
 #include <functional>
 #include <vector>
 
-#include "imaging/core/ConvertRows.h"
+#include "imaging/conversion/ConvertRows.h"
 
 namespace {
 

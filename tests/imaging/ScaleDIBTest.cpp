@@ -1,7 +1,7 @@
 #include "imaging/scaling/ScaleDIB.h"
 
 #include "ImagingTest.h"
-#include "imaging/core/ConvertDIB.h"
+#include "imaging/conversion/ConvertDIB.h"
 #include "imaging/scaling/ResampleDIB.h"
 
 namespace {

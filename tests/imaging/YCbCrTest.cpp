@@ -1,4 +1,4 @@
-#include "imaging/core/YCbCr.h"
+#include "imaging/conversion/YCbCr.h"
 
 #include <gtest/gtest.h>
 

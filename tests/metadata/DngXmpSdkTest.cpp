@@ -1,7 +1,7 @@
 #include <thread>
 #include <vector>
 
-#include "metadata/XmpMapping.h"
+#include "metadata/xmp/XmpMapping.h"
 #include "tests/metadata/XmpTest.h"
 
 namespace {

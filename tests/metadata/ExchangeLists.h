@@ -5,11 +5,11 @@
 #include <memory>
 #include <string>
 
-#include "metadata/ExifValues.h"
 #include "metadata/MetadataListItems.h"
 #include "metadata/MetadataSets.h"
-#include "metadata/MetadataWriter.h"
-#include "metadata/XmpReader.h"
+#include "metadata/exif/ExifValues.h"
+#include "metadata/xmp/MetadataWriter.h"
+#include "metadata/xmp/XmpReader.h"
 #include "platform/text/Format.h"
 #include "tests/metadata/XmpTest.h"
 

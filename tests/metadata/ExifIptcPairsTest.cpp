@@ -1,8 +1,8 @@
-#include "metadata/ExifIptcPairs.h"
+#include "metadata/xmp/ExifIptcPairs.h"
 
 #include "metadata/MetadataLookup.h"
 #include "metadata/TextLists.h"
-#include "metadata/XmpMapping.h"
+#include "metadata/xmp/XmpMapping.h"
 #include "tests/metadata/ExchangeLists.h"
 
 namespace {

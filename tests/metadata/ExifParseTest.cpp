@@ -1,12 +1,12 @@
-#include "metadata/ExifParse.h"
+#include "metadata/exif/ExifParse.h"
 
 #include <gtest/gtest.h>
 
 #include <string>
 #include <vector>
 
-#include "metadata/ExifValues.h"
-#include "metadata/xmp/DngString.h"
+#include "metadata/DngString.h"
+#include "metadata/exif/ExifValues.h"
 #include "platform/Setup.h"
 #include "platform/text/Unicode.h"
 

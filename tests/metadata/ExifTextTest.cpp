@@ -1,4 +1,4 @@
-#include "metadata/ExifText.h"
+#include "metadata/exif/ExifText.h"
 
 #include <gtest/gtest.h>
 
@@ -6,7 +6,7 @@
 #include <string>
 #include <vector>
 
-#include "metadata/ExifTags.h"
+#include "metadata/exif/ExifTags.h"
 #include "platform/text/Unicode.h"
 
 using platform::Utf8;

@@ -1,4 +1,4 @@
-#include "metadata/ExifValues.h"
+#include "metadata/exif/ExifValues.h"
 
 #include <gtest/gtest.h>
 

@@ -1,6 +1,6 @@
-#include "metadata/MetadataDeletion.h"
+#include "metadata/xmp/MetadataDeletion.h"
 
-#include "metadata/XmpMapping.h"
+#include "metadata/xmp/XmpMapping.h"
 #include "tests/metadata/ExchangeLists.h"
 
 namespace {

@@ -1,4 +1,4 @@
-#include "metadata/MetadataWriter.h"
+#include "metadata/xmp/MetadataWriter.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -7,7 +7,7 @@
 #include <set>
 
 #include "metadata/MetadataLookup.h"
-#include "metadata/XmpMapping.h"
+#include "metadata/xmp/XmpMapping.h"
 #include "tests/metadata/ExchangeLists.h"
 
 namespace {

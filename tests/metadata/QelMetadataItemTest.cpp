@@ -4,8 +4,8 @@
 #include <vector>
 
 #include "foundation/Containers.h"
+#include "metadata/DngString.h"
 #include "metadata/MetadataItems.h"
-#include "metadata/xmp/DngString.h"
 
 namespace {
 

@@ -1,9 +1,9 @@
-#include "metadata/XmpDateTime.h"
+#include "metadata/xmp/XmpDateTime.h"
 
 #include <gtest/gtest.h>
 
 #include "metadata/MetadataItems.h"
-#include "metadata/XmpMapping.h"
+#include "metadata/xmp/XmpMapping.h"
 
 namespace {
 

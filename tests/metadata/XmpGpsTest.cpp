@@ -1,11 +1,11 @@
-#include "metadata/XmpGps.h"
+#include "metadata/xmp/XmpGps.h"
 
 #include <gtest/gtest.h>
 
 #include <string>
 
-#include "metadata/ExifValues.h"
 #include "metadata/MetadataItems.h"
+#include "metadata/exif/ExifValues.h"
 
 namespace {
 

@@ -1,12 +1,12 @@
-#include "metadata/XmpReader.h"
+#include "metadata/xmp/XmpReader.h"
 
 #include <cstring>
 #include <memory>
 
-#include "metadata/ExifValues.h"
 #include "metadata/MetadataListItems.h"
 #include "metadata/MetadataSets.h"
-#include "metadata/XmpMapping.h"
+#include "metadata/exif/ExifValues.h"
+#include "metadata/xmp/XmpMapping.h"
 #include "tests/metadata/XmpTest.h"
 
 namespace {

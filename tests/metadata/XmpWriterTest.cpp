@@ -1,6 +1,6 @@
-#include "metadata/XmpWriter.h"
+#include "metadata/xmp/XmpWriter.h"
 
-#include "metadata/XmpMapping.h"
+#include "metadata/xmp/XmpMapping.h"
 #include "tests/metadata/ExchangeLists.h"
 
 namespace {

@@ -8,9 +8,9 @@
 #include "platform/text/Unicode.h"
 #include "platform/window/Messages.h"
 #include "platform/window/Windows.h"
-#include "plugin/signin/TokenStore.h"
 #include "resources/UploaderNumbers.h"
 #include "tests/scenarios/ScenarioTest.h"
+#include "uploader/signin/TokenStore.h"
 
 using namespace std::chrono_literals;
 

@@ -1,7 +1,7 @@
 #include "tests/scenarios/ScenarioTest.h"
 
 #include "platform/text/Unicode.h"
-#include "plugin/signin/TokenStore.h"
+#include "uploader/signin/TokenStore.h"
 
 void ScenarioTest::StoreToken(int secondsLeft) {
   SaveToken(platform::Utf16(std::to_string(secondsLeft)), platform::Utf16(m_service.GetToken()));

@@ -14,8 +14,8 @@
 #include "host/program/WriteJpeg.h"
 #include "host/service/PhotoService.h"
 #include "platform/Setup.h"
-#include "plugin/service/ServiceSettings.h"
 #include "tests/TempFolder.h"
+#include "uploader/service/ServiceSettings.h"
 
 class ScenarioTest : public testing::Test {
  protected:

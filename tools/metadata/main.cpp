@@ -11,14 +11,14 @@
 
 #include "NoteOffset.h"
 #include "StartLibrary.h"
-#include "metadata/ExifText.h"
+#include "images/Image.h"
 #include "metadata/MetadataLookup.h"
 #include "metadata/MetadataSets.h"
-#include "metadata/MetadataWriter.h"
+#include "metadata/exif/ExifText.h"
 #include "metadata/makernotes/MakerNote.h"
+#include "metadata/xmp/MetadataWriter.h"
 #include "platform/files/Paths.h"
 #include "platform/text/Unicode.h"
-#include "plugins/Image.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "develop/DevelopParams.h"
+#include "develop/settings/DevelopParams.h"
 #include "platform/text/Strings.h"
 
 std::u16string CCloneHealCacheMgr::GetStroke(int index) const {

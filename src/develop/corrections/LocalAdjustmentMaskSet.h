@@ -4,7 +4,7 @@
 
 #include <vector>
 
-#include "develop/DevelopSettings.h"
+#include "develop/settings/DevelopSettings.h"
 
 // Both lists go by the order of the entries.
 template <class Value>

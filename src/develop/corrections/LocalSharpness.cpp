@@ -1,8 +1,8 @@
 // What the brushes and gradients of a development tell the unsharp mask.
 #include "filters/edges/LocalSharpness.h"
 
-#include "develop/DevelopParams.h"
 #include "develop/corrections/LocalAdjustmentMaskSet.h"
+#include "develop/settings/DevelopParams.h"
 
 LocalSharpness GetLocalSharpness(const CDevelopParams& params, bool showMask) {
   LocalSharpness local;

@@ -8,7 +8,7 @@
 #include <optional>
 #include <vector>
 
-#include "filters/framework/params/RawParams.h"
+#include "develop/settings/RawParams.h"
 #include "imaging/core/DIB.h"
 
 // The white of the light: samples are brought to it before colours are compared, and back afterwards.

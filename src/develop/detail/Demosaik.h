@@ -5,8 +5,8 @@
 //   CDIBHandle picture = CDemosaik().Run(mosaic, &params);
 #pragma once
 
+#include "develop/settings/RawParams.h"
 #include "filters/framework/FilterOf.h"
-#include "filters/framework/params/RawParams.h"
 #include "imaging/core/CountedRef.h"
 
 class COpenCLContext;

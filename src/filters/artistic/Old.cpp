@@ -5,11 +5,11 @@
 #include "filters/artistic/AddNoise.h"
 #include "filters/framework/ForRows.h"
 #include "filters/tone/PointFilters.h"
+#include "imaging/compositing/BlendRows.h"
+#include "imaging/compositing/Compositor.h"
 #include "imaging/core/DIBFactory.h"
 #include "imaging/core/Pixels.h"
 #include "imaging/processing/FillCopy.h"
-#include "layers/BlendRows.h"
-#include "layers/Compositor.h"
 
 CDIBHandle COld::MakePaper(const Progress& progress) {
   CCloudParams soft({.m_nOctaves = 10,

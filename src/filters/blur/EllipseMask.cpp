@@ -4,7 +4,7 @@
 #include <cmath>
 
 #include "filters/blur/GaussianBlur.h"
-#include "imaging/core/ConvertDIB.h"
+#include "imaging/conversion/ConvertDIB.h"
 #include "imaging/core/SaturateToInt.h"
 #include "imaging/processing/FillCopy.h"
 #include "imaging/processing/Geometry.h"

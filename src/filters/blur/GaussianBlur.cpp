@@ -5,7 +5,7 @@
 
 #include "filters/blur/TentBlur.h"
 #include "foundation/FeatureTable.h"
-#include "imaging/core/ConvertDIB.h"
+#include "imaging/conversion/ConvertDIB.h"
 
 namespace {
 

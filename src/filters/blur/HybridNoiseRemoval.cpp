@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "filters/blur/HybridMedian.h"
-#include "imaging/core/LumaPlanes.h"
+#include "imaging/conversion/LumaPlanes.h"
 #include "imaging/core/SaturateToInt.h"
 #include "platform/Wide.h"
 

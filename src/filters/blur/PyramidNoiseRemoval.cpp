@@ -6,8 +6,8 @@
 #include "filters/blur/HybridMedian.h"
 #include "filters/blur/LaplacianPyramid.h"
 #include "filters/blur/PyramidLevels.h"
+#include "imaging/conversion/LumaPlanes.h"
 #include "imaging/core/DIBFactory.h"
-#include "imaging/core/LumaPlanes.h"
 #include "imaging/core/SaturateToInt.h"
 
 namespace {

@@ -6,7 +6,7 @@
 #include <numbers>
 
 #include "filters/framework/ForRows.h"
-#include "imaging/core/ConvertDIB.h"
+#include "imaging/conversion/ConvertDIB.h"
 #include "imaging/core/DIBFactory.h"
 #include "platform/Wide.h"
 

@@ -4,8 +4,8 @@
 #include <cmath>
 
 #include "filters/framework/ForRows.h"
+#include "imaging/compositing/BlendRows.h"
 #include "imaging/core/Pixels.h"
-#include "layers/BlendRows.h"
 
 namespace {
 

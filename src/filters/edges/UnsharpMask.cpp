@@ -6,7 +6,7 @@
 #include "filters/blur/GaussianBlur.h"
 #include "filters/edges/UnsharpPasses.h"
 #include "filters/geometry/Crop.h"
-#include "imaging/core/ConvertDIB.h"
+#include "imaging/conversion/ConvertDIB.h"
 #include "imaging/core/DIBFactory.h"
 #include "imaging/core/ParallelRows.h"
 #include "imaging/scaling/ResampleDIB.h"

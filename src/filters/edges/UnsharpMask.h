@@ -5,7 +5,7 @@
 #include "filters/edges/LocalSharpness.h"
 #include "filters/framework/FilterOf.h"
 #include "filters/framework/params/DetailParams.h"
-#include "imaging/core/LumaPlanes.h"
+#include "imaging/conversion/LumaPlanes.h"
 
 // The object keeps what it has made of its source, for runs that change only the strength. No pixel is
 // compared: who gives it another picture of the same size and format calls ReleaseCache first.

@@ -3,10 +3,10 @@
 #include <algorithm>
 #include <cmath>
 
+#include "imaging/compositing/BlendModes.h"
 #include "imaging/core/ParallelRows.h"
 #include "imaging/core/SaturateToInt.h"
 #include "imaging/processing/Geometry.h"
-#include "layers/BlendModes.h"
 #include "platform/Wide.h"
 #include "platform/text/Numbers.h"
 

@@ -9,7 +9,7 @@
 #include "filters/geometry/FringeReduction.h"
 #include "filters/geometry/GeometrySampler.h"
 #include "foundation/system/DeltaTimer.h"
-#include "imaging/core/ConvertDIB.h"
+#include "imaging/conversion/ConvertDIB.h"
 #include "imaging/core/DIBFactory.h"
 #include "platform/Wide.h"
 

@@ -3,7 +3,7 @@
 
 #include <memory>
 
-#include "develop/corrections/LensFunModWrapper.h"
+#include "filters/framework/params/LensFunModWrapper.h"
 #include "platform/Types.h"
 
 enum DistortionMode : int {

@@ -4,7 +4,7 @@
 #include <cmath>
 
 #include "foundation/FeatureTable.h"
-#include "imaging/core/ConvertDIB.h"
+#include "imaging/conversion/ConvertDIB.h"
 #include "imaging/core/DIBFactory.h"
 #include "imaging/core/ParallelRows.h"
 #include "imaging/scaling/KernelResampler.h"

@@ -10,7 +10,7 @@
 #include "filters/redeye/RedEyeTests.h"
 #include "foundation/system/DebugOutput.h"
 #include "imaging/analysis/ConnectedComponents.h"
-#include "imaging/core/ConvertDIB.h"
+#include "imaging/conversion/ConvertDIB.h"
 #include "imaging/core/ParallelRows.h"
 #include "imaging/core/Pixels.h"
 #include "imaging/processing/Geometry.h"

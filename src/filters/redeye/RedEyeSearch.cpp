@@ -6,7 +6,7 @@
 #include "filters/geometry/Crop.h"
 #include "filters/redeye/RedEyeTests.h"
 #include "foundation/system/DebugOutput.h"
-#include "imaging/core/ConvertDIB.h"
+#include "imaging/conversion/ConvertDIB.h"
 #include "imaging/core/Pixels.h"
 
 namespace {

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cstring>
 
-#include "imaging/core/ConvertDIB.h"
-#include "imaging/core/GammaTable.h"
+#include "imaging/conversion/ConvertDIB.h"
+#include "imaging/conversion/GammaTable.h"
 #include "imaging/core/ParallelRows.h"
 
 bool GammaFields::operator==(const GammaFields& other) const {

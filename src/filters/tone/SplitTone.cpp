@@ -4,7 +4,7 @@
 #include <cmath>
 #include <vector>
 
-#include "develop/detail/LCELightCurve.h"
+#include "develop/light/LCELightCurve.h"
 #include "filters/framework/ForRows.h"
 #include "imaging/core/HSL.h"
 #include "imaging/processing/LevelTables.h"

@@ -4,7 +4,7 @@
 #include <array>
 #include <memory>
 
-#include "imaging/core/ConvertRows.h"
+#include "imaging/conversion/ConvertRows.h"
 #include "imaging/core/ParallelRows.h"
 #include "imaging/core/Pixels.h"
 

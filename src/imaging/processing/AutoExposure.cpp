@@ -4,7 +4,7 @@
 #include <cmath>
 #include <numeric>
 
-#include "imaging/core/ConvertDIB.h"
+#include "imaging/conversion/ConvertDIB.h"
 #include "imaging/core/Pixels.h"
 
 std::optional<double> IP_GetAutoExposure(const CDIBHandle& image, const CHistogramCache* histogram,

@@ -4,8 +4,8 @@
 #include <iterator>
 #include <mutex>
 
-#include "imaging/core/ConvertDIB.h"
-#include "imaging/core/GreyRamp.h"
+#include "imaging/conversion/ConvertDIB.h"
+#include "imaging/conversion/GreyRamp.h"
 #include "imaging/core/ParallelRows.h"
 #include "imaging/core/Pixels.h"
 

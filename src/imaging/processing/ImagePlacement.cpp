@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cstring>
 
-#include "imaging/core/ConvertDIB.h"
+#include "imaging/conversion/ConvertDIB.h"
 #include "imaging/core/ParallelRows.h"
 #include "imaging/core/Pixels.h"
 #include "imaging/processing/FillCopy.h"

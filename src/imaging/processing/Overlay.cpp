@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "imaging/core/ConvertDIB.h"
-#include "imaging/core/GreyRamp.h"
+#include "imaging/conversion/ConvertDIB.h"
+#include "imaging/conversion/GreyRamp.h"
 #include "imaging/core/ParallelRows.h"
 #include "imaging/core/Pixels.h"
 

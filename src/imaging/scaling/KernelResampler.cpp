@@ -5,7 +5,7 @@
 #include <cmath>
 
 #include "filters/geometry/Resample.h"
-#include "imaging/core/ConvertDIB.h"
+#include "imaging/conversion/ConvertDIB.h"
 #include "imaging/core/ParallelRows.h"
 #include "imaging/scaling/RowFilter.h"
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "filters/geometry/Resample.h"
-#include "imaging/core/ConvertDIB.h"
+#include "imaging/conversion/ConvertDIB.h"
 #include "imaging/core/SaturateToInt.h"
 #include "imaging/processing/FillCopy.h"
 #include "imaging/scaling/LineScaler.h"

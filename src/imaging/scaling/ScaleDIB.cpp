@@ -1,8 +1,8 @@
 #include "imaging/scaling/ScaleDIB.h"
 
 #include "filters/geometry/Resample.h"
-#include "imaging/core/ConvertDIB.h"
-#include "imaging/core/GreyRamp.h"
+#include "imaging/conversion/ConvertDIB.h"
+#include "imaging/conversion/GreyRamp.h"
 #include "imaging/core/ParallelRows.h"
 #include "imaging/scaling/AreaSampler.h"
 #include "imaging/scaling/ResampleDIB.h"

@@ -1,8 +1,8 @@
 #include "metadata/makernotes/Canon.h"
 
-#include "metadata/ExifText.h"
 #include "metadata/MetadataSets.h"
 #include "metadata/PrintText.h"
+#include "metadata/exif/ExifText.h"
 
 namespace {
 

@@ -5,8 +5,8 @@
 #include <string>
 #include <utility>
 
-#include "metadata/ExifText.h"
 #include "metadata/MetadataSets.h"
+#include "metadata/exif/ExifText.h"
 #include "metadata/makernotes/Canon.h"
 #include "metadata/makernotes/Casio.h"
 #include "metadata/makernotes/Epson.h"

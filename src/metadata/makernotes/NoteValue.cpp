@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "metadata/ExifText.h"
+#include "metadata/exif/ExifText.h"
 #include "platform/text/CodePages.h"
 
 void SwapNoteValues(uint16_t type, std::span<uint8_t> bytes) {

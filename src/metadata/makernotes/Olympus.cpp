@@ -1,8 +1,8 @@
 #include "metadata/makernotes/Olympus.h"
 
-#include "metadata/ExifNames.h"
 #include "metadata/MetadataSets.h"
 #include "metadata/PrintText.h"
+#include "metadata/exif/ExifNames.h"
 
 namespace {
 

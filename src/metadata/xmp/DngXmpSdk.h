@@ -4,7 +4,7 @@
 #include <memory>
 #include <stdexcept>
 
-#include "metadata/xmp/DngString.h"
+#include "metadata/DngString.h"
 #include "metadata/xmp/XmpProperty.h"
 
 struct _Xmp;

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "imaging/core/DIB.h"
-#include "imaging/core/DrawDIB.h"
+#include "imaging/drawing/DrawDIB.h"
 #include "imaging/processing/AlphaChannel.h"
 #include "platform/gdi/Blits.h"
 #include "platform/gdi/Gradients.h"

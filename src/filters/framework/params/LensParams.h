@@ -4,10 +4,10 @@
 #include <array>
 #include <vector>
 
-#include "develop/corrections/LensFunModWrapper.h"
 #include "develop/dng/DngWarp.h"
 #include "filters/framework/FilterParams.h"
 #include "filters/framework/params/FieldRules.h"
+#include "filters/framework/params/LensFunModWrapper.h"
 
 // An output pixel whose source lies outside takes the nearest edge with m_bKeepEdges, else the background
 // colour, which m_bTransparentBackground makes transparent. m_bSmoothEdges softens the border. Interpolation

@@ -1,0 +1,45 @@
+#include "d2d/effects/ShaderFiles.h"
+
+#include "d2d/Direct2DUtils.h"
+#include "foundation/system/DebugOutput.h"
+#include "platform/files/Files.h"
+#include "platform/modules/Modules.h"
+
+std::optional<std::vector<uint8_t>> LoadEffectFromFile(const std::u16string& path) {
+  HANDLE file = CreateFileW(path.c_str(), GENERIC_READ, FILE_SHARE_READ, nullptr, OPEN_EXISTING,
+                            FILE_ATTRIBUTE_NORMAL, nullptr);
+  if (file == INVALID_HANDLE_VALUE) return {};
+  std::optional<std::vector<uint8_t>> bytes;
+  if (LARGE_INTEGER size; !GetFileSizeEx(file, &size)) {
+    DebugPrintf(u"    GetFileSize() FAILED in LoadEffectFromFile()\n");
+  } else {
+    bytes.emplace(static_cast<size_t>(size.QuadPart));
+    DWORD read = 0;
+    if (!ReadFile(file, bytes->data(), static_cast<DWORD>(bytes->size()), &read, nullptr) ||
+        read != bytes->size()) {
+      DebugPrintf(u"    ReadFile FAILED in LoadEffectFromFile()\n");
+      bytes.reset();
+    }
+  }
+  CloseHandle(file);
+  return bytes;
+}
+
+std::u16string GetShaderPath(const char16_t* file) {
+  std::u16string path(MAX_PATH, 0);
+  DWORD length;
+  while ((length = GetModuleFileNameW(nullptr, path.data(), static_cast<DWORD>(path.size()))) == path.size())
+    path.resize(2 * path.size());
+  path.resize(path.rfind(u'\\', length) + 1);
+  return path + u"D2DCustomEffects\\" + file;
+}
+
+HRESULT LoadPixelShaderFromCustomEffectsFolder(ID2D1EffectContext* context, const GUID& shaderId,
+                                               const char16_t* file) {
+  constexpr D2DPlace kHere = {"Direct2DUtils", "LoadPixelShaderFromCustomEffectsFolder"};
+  auto shader = LoadEffectFromFile(GetShaderPath(file));
+  if (!shader) return E_FAIL;
+  HRESULT result = context->LoadPixelShader(shaderId, shader->data(), static_cast<uint32_t>(shader->size()));
+  kHere.Succeeded(result);
+  return result;
+}

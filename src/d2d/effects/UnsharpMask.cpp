@@ -1,0 +1,31 @@
+#include "d2d/effects/UnsharpMask.h"
+
+#include "d2d/effects/GraphBuilder.h"
+
+HRESULT CD2DEffectUnsharpMask::Initialize(ID2D1EffectContext* context, ID2D1TransformGraph* graph) {
+  if (HRESULT loaded = LoadShader(context); loaded != S_OK) return loaded;
+  GraphBuilder builder(context, graph);
+  auto blur = builder.AddEffect(
+      CLSID_D2D1GaussianBlur, GraphBuilder::Property{D2D1_GAUSSIANBLUR_PROP_STANDARD_DEVIATION, 10.0f},
+      GraphBuilder::Property{D2D1_GAUSSIANBLUR_PROP_BORDER_MODE, D2D1_BORDER_MODE_HARD});
+  builder.Add(this);
+  builder.ConnectInput(0, blur.node.Get(), 0);
+  builder.ConnectInput(0, this, 0);
+  builder.Connect(blur.node.Get(), this, 1);
+  builder.SetOutput(this);
+  m_blur = blur.effect;
+  return builder.GetResult();
+}
+
+HRESULT CD2DEffectUnsharpMask::SetDrawInfo(ID2D1DrawInfo* drawInfo) {
+  HRESULT result = CustomEffect::SetDrawInfo(drawInfo);
+  for (uint32_t input = 0; input < GetInputCount() && SUCCEEDED(result); ++input)
+    result = drawInfo->SetInputDescription(input, {D2D1_FILTER_MIN_MAG_MIP_POINT, 1});
+  return result;
+}
+
+// The blur hears of the radius as it was given, beyond the limits too.
+void CD2DEffectUnsharpMask::OnSet(float UnsharpMaskValues::*value, float given) {
+  if (value == &UnsharpMaskValues::Radius && m_blur)
+    m_blur->SetValue(D2D1_GAUSSIANBLUR_PROP_STANDARD_DEVIATION, given * 0.5f);
+}

@@ -1,0 +1,48 @@
+// What to render and how, besides the settings of the development.
+#pragma once
+
+#include "develop/corrections/CloneHealCacheMgr.h"
+#include "develop/render/RAWImageInfo.h"
+#include "develop/settings/CameraCurves.h"
+#include "imaging/core/CountedRef.h"
+#include "imaging/core/DIBHandle.h"
+#include "platform/Types.h"
+
+struct DevelopRenderRequest : CameraCurves {
+  int renderMode = 0;   // 0: all; 1 to 4: what a preview needs
+  int finalRender = 0;  // not just for a look in between
+  int quality = 2;      // 2 normal, 1 draft, 0 lowest
+
+  CDIBHandle fullImage;      // the whole picture in the size that is worked on
+  CDIBHandle lightingImage;  // what lighting is computed from, when it isn't the picture itself
+  CDIBHandle previewImage;   // where modes 1, 2 and 4 begin
+
+  int highlightSmoothing = 0;
+  int forcedSharpening = 0;  // also without settings that ask for it
+  int denoiseSwitch1 = 0, denoiseSwitch2 = 0;
+  int maskOverlay = 0;        // the mask of the chosen adjustment is shown
+  RECT region = {};           // of the preview image; empty: all of it
+  double fullImageScale = 1;  // from the full image to the size that strokes are given for
+  double renderScale = 1;     // of the result, against that size
+  int histogramsWanted = 0;
+  int autoLightCurve = 0;
+  int geometryFilterOption = 0;
+  int eightBitOutput = 0;
+  int regionLensFlag = 0;  // the picture is a part of a larger one
+
+  int rawPath = 0;  // the source has the channels of a camera
+  RAWImageInfo rawInfo;
+  std::array<double, 4> asShotMultipliers = {};
+  int demosaic = 0;
+  int demosaicOption = 0;
+  int rawHistogram = 0;
+
+  int interactiveBrush = 0;  // a stroke is being painted
+  CountedRef<CCloneHealCacheMgr> cloneHealCache;
+
+  // Lets the three images go, and what the cache holds.
+  void ReleaseImages() {
+    fullImage.Release(), lightingImage.Release(), previewImage.Release();
+    if (cloneHealCache) cloneHealCache->Clear();
+  }
+};

@@ -1,0 +1,109 @@
+// One upload at work: a thread lets the host convert what needs it while another sends what is ready.
+#pragma once
+
+#include <atomic>
+#include <condition_variable>
+#include <deque>
+#include <functional>
+#include <mutex>
+#include <set>
+#include <vector>
+
+#include "platform/Types.h"
+#include "uploader/upload/AlbumChoice.h"
+#include "uploader/upload/UploadFiles.h"
+
+// What a run works with. It stays as it is from StartUpload to the end of both threads.
+struct UploadPlan {
+  std::u16string token;
+  AlbumChoice choice;
+};
+
+class UploadUtil : public IFacebookUploadCallback {
+ public:
+  UploadUtil(const std::vector<HostItem>* items, const HostCallbacks* host, IFacebookAPI* api);
+  ~UploadUtil() { Stop(); }
+  UploadUtil(const UploadUtil&) = delete;
+  UploadUtil& operator=(const UploadUtil&) = delete;
+
+  // The dialog is asked and stopped by messages, the page is told of the progress.
+  void SetWindows(HWND dialog, HWND progressPage);
+  // Shows the thumbnail of the file that is about to go. Called on the uploading thread.
+  void SetThumbnailShower(std::function<void(const std::u16string& file)> show) {
+    m_showThumbnail = std::move(show);
+  }
+
+  void BuildQueues();
+  // Also when a thread can't be started: then the files end in the list of failures.
+  void Start(UploadPlan plan);
+
+  // Cancels and waits for both threads.
+  void Stop();
+
+  bool IsBusy() const { return m_bConverting || m_bUploading; }
+  bool IsCancelled() const { return m_state == State::Cancelled; }
+  // False when the run has come to its end before.
+  bool Cancel();
+  void SetPause(bool pause) { m_bPause = pause; }
+
+  int CountFiles() const { return m_nFiles; }
+  int CountUploaded() const { return m_nUploaded; }
+  std::vector<std::u16string> GetFailures();
+  // The album that the run went to, with its link. `isNew` tells whether the run has made it.
+  FacebookAlbum GetAlbum(bool* isNew);
+
+  void AddFailure(const std::u16string& file, const std::u16string& reason);
+  void DeleteTempFiles();
+
+  void QueryState(const std::u16string& file, int* cancel, int* pause) override;
+  void OnProgress(unsigned sent, int size, int* cancel, int* pause) override;
+
+ private:
+  enum class State { Idle, Running, Cancelled, Finished };
+  class Worker;
+
+  bool StartWorker(unsigned (*routine)(void*), std::atomic<bool>& isRunning, const char16_t* name);
+  static unsigned ConversionThreadProc(void* util);
+  static unsigned UploadThreadProc(void* util);
+  void ConvertFiles();
+  bool Convert(UploadFile& file);
+  void UploadFiles();
+  bool PrepareAlbum();
+  bool UploadOne(UploadFile& file);
+  bool AskToGoOn();
+  void RequestStop();
+  void FailTheRest();
+  void Finish(Worker* worker);
+  void FillDescription(UploadFile& file);
+  void DeleteTemporary(const std::u16string& path);
+  bool IsSelected(const UploadFile& file) const;
+  bool MayGoOn() const { return m_state == State::Running; }
+  static int ConversionProgress(void* util, ...);
+
+  const std::vector<HostItem>* m_pItems;
+  const HostCallbacks* m_pHost;
+  IFacebookAPI* m_pApi;
+  HWND m_dialog = nullptr, m_page = nullptr;
+  std::function<void(const std::u16string&)> m_showThumbnail;
+  UploadPlan m_plan;
+
+  std::mutex m_queueLock;  // for the queues, the lists and the album; never held during a call to others
+  std::deque<UploadFile> m_ready, m_conversion;
+  std::vector<std::u16string> m_failures;
+  std::set<std::u16string> m_tempFiles;  // converted ones that are still there; none of the user's own
+  FacebookAlbum m_album;
+  bool m_isAlbumNew = false;
+
+  std::set<FileIdentity> m_selected;  // of the host's photos, for the converting thread
+  // Album and number of each photo that the service has taken. After a cancelled run it isn't sent again.
+  std::set<std::pair<std::u16string, size_t>> m_taken;
+
+  std::atomic<State> m_state = State::Idle;
+  std::atomic<bool> m_bConverting = false, m_bUploading = false, m_bPause = false;
+  std::atomic<int> m_nUploaded = 0;
+  int m_nFiles = 0;
+
+  std::mutex m_workersLock;
+  std::condition_variable m_workerEnded;
+  int m_workers = 0;
+};

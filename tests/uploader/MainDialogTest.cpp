@@ -1,0 +1,125 @@
+#include "tests/uploader/MainDialogTest.h"
+
+#include "platform/controls/ListBox.h"
+#include "platform/window/InputEvents.h"
+
+TEST_F(MainDialogTest, UploadsIntoAnAlbumThatIsThere) {
+  m_host.Add("a.jpg");
+  m_host.Add("said.jpg");
+  m_host.Add("large.png", kHostFormatPng);
+  Run({AlbumsAreThere(),
+       [&] {
+         EXPECT_EQ(TextOf(GetDlgItem(*m_dialog, IDC_USER_NAME)), "王丽");
+         SendMessageW(Item(IDC_ALBUMS), CB_SETCURSEL, 2, 0);
+       },
+       Click(IDC_UPLOAD), RunIsOver(),
+       [&] {
+         EXPECT_EQ(TextOf(Item(IDC_SUMMARY)), "所有图像上传成功。");
+         EXPECT_TRUE(IsWindowVisible(Item(IDC_VIEW_ALBUM)));
+         EXPECT_EQ(TextOf(Item(IDC_STOP)), "完成");
+       },
+       Click(IDC_STOP)});
+  EXPECT_EQ(
+      m_service.TakeLog(),
+      "user secret\nphoto a.jpg to 夏天\nphoto said.jpg to 夏天: 夏天\nphoto converted-large.jpg to 夏天\n");
+  EXPECT_EQ(m_host.CountFiles(), 3);
+  EXPECT_EQ(platform::Utf8(LoadDefaultSettings().albumId), "夏天");
+}
+
+TEST_F(MainDialogTest, TellsWhatBecameOfEachPhoto) {
+  for (const char* name : {"a.jpg", "large-broken.jpg", "large-kept.jpg", "large-lost.jpg", "odd.jpg",
+                           "refused.jpg", "unread.jpg"})
+    m_host.Add(name);
+  m_service.photoResults = {{"refused.jpg", kServiceRefused}, {"unread.jpg", kFileUnreadable}};
+  std::string failures;
+  auto chooseAlbum = [&] { SendMessageW(Item(IDC_ALBUMS), CB_SETCURSEL, 1, 0); };
+  auto readFailures = [&] {
+    char16_t line[200];
+    for (WPARAM i = 0; SendMessageW(Item(IDC_FAILURES), LB_GETTEXT, i, reinterpret_cast<LPARAM>(line)) > 0;
+         ++i)
+      failures += platform::Utf8(line) + "\n";
+  };
+  Run({AlbumsAreThere(), chooseAlbum, Click(IDC_UPLOAD), RunIsOver(), readFailures, Click(IDC_STOP)});
+  EXPECT_EQ(failures,
+            "large-broken.jpg: 转换未文件失败。\nlarge-lost.jpg: 转换未文件失败。\nodd.jpg: 未知原因。\n"
+            "refused.jpg: too blue\nunread.jpg: 读取文件失败。\n");
+  EXPECT_EQ(m_host.CountFiles(), 7) << "all that the user had, and nothing else";
+
+  // Nor does anybody wait for threads that can't be had.
+  failures.clear();
+  m_host.items.resize(2);
+  ThreadLib::Term();
+  Run({AlbumsAreThere(), chooseAlbum, Click(IDC_UPLOAD), RunIsOver(), readFailures, Click(IDC_STOP)});
+  EXPECT_EQ(failures, "a.jpg: 未知原因。\nlarge-broken.jpg: 转换未文件失败。\n");
+}
+
+TEST_F(MainDialogTest, MayGoInMidPhoto) {
+  m_host.Add("a.jpg");
+  m_host.Add("b.jpg");
+  Run({AlbumsAreThere(),
+       [&] {
+         m_service.isSlow = true;
+         SendMessageW(Item(IDC_ALBUMS), CB_SETCURSEL, 1, 0);
+       },
+       Click(IDC_UPLOAD), [&] { return m_service.TakeLog().find("a.jpg") != std::string::npos; },
+       [&] { DestroyWindow(*m_dialog); }});
+  EXPECT_EQ(m_service.TakeLog(), "");
+}
+
+TEST_F(MainDialogTest, MayGoWhileTheServiceIsSilent) {
+  m_host.Add("a.jpg");
+  m_service.isSlow = true;
+  Run({[&] { return !m_service.TakeLog().empty(); }, [&] { DestroyWindow(*m_dialog); }});
+}
+
+TEST_F(MainDialogTest, AsksOnceWhetherToCancel) {
+  m_host.Add("a.jpg");
+  auto close = [&] { platform::PostCloseRequest(*m_dialog); };
+  auto isAsking = [&] { EXPECT_EQ(m_desktop.GetWindows().size(), 2u); };
+  Run({AlbumsAreThere(),
+       [&] {
+         m_service.isSlow = true;
+         SendMessageW(Item(IDC_ALBUMS), CB_SETCURSEL, 1, 0);
+       },
+       Click(IDC_UPLOAD), [&] { return m_service.TakeLog().find("a.jpg") != std::string::npos; },
+       [=] {
+         close();
+         close();
+       },
+       isAsking, close, isAsking, Press(VK_ESCAPE), [&] { m_service.isSlow = false; }, RunIsOver(), close});
+}
+
+TEST_F(MainDialogTest, CanBeUsedWithoutTheMouse) {
+  m_host.Add("a.jpg");
+  auto focusIs = [&](int id) { return [=] { EXPECT_EQ(GetDlgCtrlID(GetFocus()), id); }; };
+  auto isDropped = [&] { return SendMessageW(Item(IDC_AUDIENCE), CB_GETDROPPEDSTATE, 0, 0) != 0; };
+  // Enter on a button that signs the user out must not be the first thing that lies below the hand.
+  Run({AlbumsAreThere(),
+       focusIs(IDC_THUMBNAILS),
+       Press(VK_TAB),
+       focusIs(IDC_AUTHORIZE),
+       Press(VK_TAB),
+       focusIs(IDC_UPLOAD),
+       Press(VK_TAB),
+       Press(VK_TAB),
+       focusIs(IDC_EXISTING_ALBUM),
+       Press(VK_RIGHT),
+       focusIs(IDC_NEW_ALBUM),
+       Press(VK_SPACE),
+       Press(VK_TAB),
+       focusIs(IDC_ALBUM_NAME),
+       [&] { m_desktop.Type(u"Home"); },
+       Press(VK_RETURN),
+       Press(VK_TAB),
+       focusIs(IDC_AUDIENCE),
+       Press(VK_F4),
+       [&] { EXPECT_TRUE(isDropped()); },
+       Press(VK_DOWN),
+       Press(VK_ESCAPE),
+       [&] { EXPECT_FALSE(isDropped()); },
+       [&] { SetFocus(Item(IDC_UPLOAD)); },
+       Press(VK_RETURN),
+       RunIsOver(),
+       Press(VK_ESCAPE)});
+  EXPECT_EQ(m_service.TakeLog(), "user secret\ncreate Home 1\nphoto a.jpg to new\n");
+}
