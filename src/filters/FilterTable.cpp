@@ -1,6 +1,5 @@
 #include "filters/FilterTable.h"
 
-#include "develop/detail/Demosaik.h"
 #include "filters/artistic/AddNoise.h"
 #include "filters/artistic/AntialiasAroundCircle.h"
 #include "filters/artistic/OilPaint.h"
@@ -75,7 +74,6 @@ constexpr FilterRow kFilters[] = {
     kRow<CRGB>,
     kRow<CSplitTone>,
     kRow<CDistortionCorrection>,
-    kRow<CDemosaik>,
 };
 // clang-format on
 
