@@ -2,8 +2,10 @@
 #include <algorithm>
 
 #include "platform/graphics/Adapters.h"
+#include "platform/graphics/Brushes.h"
 #include "platform/graphics/EffectGraph.h"
 #include "platform/graphics/Effects.h"
+#include "platform/graphics/Frames.h"
 #include "platform/graphics/GraphicsBitmap.h"
 
 namespace platform {
@@ -35,37 +37,77 @@ class DeviceContext : public ComObject<ID2D1DeviceContext> {
     return Answer([&] { *effect = new Effect(m_home, effectId); });
   }
 
+  HRESULT CreateImageBrush(ID2D1Image* image, const D2D1_IMAGE_BRUSH_PROPERTIES* properties,
+                           ID2D1ImageBrush** brush) override {
+    *brush = image ? NewImageBrush(image, *properties).Detach() : nullptr;
+    return image ? S_OK : E_INVALIDARG;
+  }
+  HRESULT CreateBitmapBrush(ID2D1Bitmap* bitmap, ID2D1BitmapBrush** brush) override {
+    *brush = bitmap ? NewBitmapBrush(bitmap).Detach() : nullptr;
+    return bitmap ? S_OK : E_INVALIDARG;
+  }
+
   void BeginDraw() override {}
   HRESULT EndDraw(D2D1_TAG*, D2D1_TAG*) override { return std::exchange(m_result, S_OK); }
   HRESULT Flush(D2D1_TAG*, D2D1_TAG*) override { return m_result; }
 
   void SetTarget(ID2D1Image* image) override {
     auto* bitmap = dynamic_cast<GraphicsBitmap*>(image);
-    m_target = bitmap ? bitmap->GetTexture() : nullptr;
+    m_target = ComPtr<GraphicsBitmap>::Share(bitmap && bitmap->GetTexture() ? bitmap : nullptr);
     m_isBlank = false;
     if (image && !m_target) Keep(E_INVALIDARG);
   }
+  void GetTarget(ID2D1Image** image) const override { *image = ComPtr<GraphicsBitmap>(m_target).Detach(); }
 
   void Clear(const D2D1_COLOR_F* color) override {
     D2D1_COLOR_F c = color ? *color : D2D1_COLOR_F{};
     Keep(Answer([&] {
-      m_home.device.Clear(GetTarget(), {c.r * c.a, c.g * c.a, c.b * c.a, c.a});
+      m_home.device.Clear(TargetTexture(), {c.r * c.a, c.g * c.a, c.b * c.a, c.a});
       m_isBlank = c.a == 0;
     }));
   }
 
+  void SetTransform(const D2D1_MATRIX_3X2_F& matrix) override { m_transform = matrix; }
+  void GetTransform(D2D1_MATRIX_3X2_F* matrix) const override { *matrix = m_transform; }
+  void SetAntialiasMode(D2D1_ANTIALIAS_MODE) override {}
+
+  void FillRectangle(const D2D1_RECT_F& rect, ID2D1Brush* brush) override {
+    Keep(Answer([&] {
+      Draw(Fill(m_home, {.brush = brush, .transform = m_transform, .filled = rect}).Get(), nullptr);
+    }));
+  }
+  void FillOpacityMask(ID2D1Bitmap* mask, ID2D1Brush* brush, const D2D1_RECT_F* destination,
+                       const D2D1_RECT_F* source) override {
+    Keep(Answer([&] {
+      if (!mask) throw GraphicsError{E_INVALIDARG};
+      const D2D1_SIZE_F size = mask->GetSize();
+      const D2D1_RECT_F all = {0, 0, size.width, size.height};
+      Draw(Fill(m_home, {.brush = brush,
+                         .transform = m_transform,
+                         .filled = destination ? *destination : all,
+                         .mask = mask,
+                         .maskPart = source ? *source : all})
+               .Get(),
+           nullptr);
+    }));
+  }
   void DrawImage(ID2D1Image* image, const D2D1_POINT_2F* offset, const D2D1_RECT_F* part,
                  D2D1_INTERPOLATION_MODE, D2D1_COMPOSITE_MODE) override {
     Keep(Answer([&] {
-      if (!image || offset || part) throw GraphicsError{E_INVALIDARG};
-      DrawImageOn(m_home.device, image, GetTarget(), std::exchange(m_isBlank, false));
+      if (!image || offset) throw GraphicsError{E_INVALIDARG};
+      Draw(image, part);
     }));
   }
 
  private:
-  const Texture& GetTarget() const {
+  const Texture& TargetTexture() const {
     if (!m_target) throw GraphicsError{E_FAIL};
-    return *m_target;
+    return *m_target->GetTexture();
+  }
+  void Draw(ID2D1Image* image, const D2D1_RECT_F* part) {
+    constexpr D2D1_RECT_F kAll = {0, 0, 1 << 20, 1 << 20};
+    DrawImageOn(m_home.device, image, TargetTexture(), std::exchange(m_isBlank, false),
+                RoundOutward(part ? *part : kAll));
   }
   void Keep(HRESULT result) {
     if (SUCCEEDED(m_result)) m_result = result;
@@ -73,8 +115,9 @@ class DeviceContext : public ComObject<ID2D1DeviceContext> {
 
   EffectHome m_home;
   bool m_has16Bits;
-  TextureRef m_target;
+  ComPtr<GraphicsBitmap> m_target;
   bool m_isBlank = false;  // transparent all over
+  D2D1_MATRIX_3X2_F m_transform = {1, 0, 0, 1, 0, 0};
   HRESULT m_result = S_OK;
 };
 

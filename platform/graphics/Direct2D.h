@@ -39,6 +39,11 @@ using D2D1_RECT_L = RECT;
 struct D2D1_COLOR_F {
   float r, g, b, a;
 };
+// Moves x, y to x·m11 + y·m21 + dx, x·m12 + y·m22 + dy.
+struct D2D1_MATRIX_3X2_F {
+  float m11, m12, m21, m22, dx, dy;
+  bool operator==(const D2D1_MATRIX_3X2_F&) const = default;
+};
 
 enum D2D1_BITMAP_OPTIONS : UINT {
   D2D1_BITMAP_OPTIONS_NONE = 0,
@@ -67,11 +72,15 @@ struct ID2D1Image : IUnknown {
   static constexpr GUID kIid{0x2C90E5D2, 0x7F18, 0x4B6A, {0x8D, 0x35, 0x61, 0x1A, 0xE9, 0x04, 0x20, 0x01}};
 };
 
-struct ID2D1Bitmap1 : ID2D1Image {
+struct ID2D1Bitmap : ID2D1Image {
   using Base = ID2D1Image;
-  static constexpr GUID kIid{0x2C90E5D2, 0x7F18, 0x4B6A, {0x8D, 0x35, 0x61, 0x1A, 0xE9, 0x04, 0x20, 0x02}};
+  static constexpr GUID kIid{0x2C90E5D2, 0x7F18, 0x4B6A, {0x8D, 0x35, 0x61, 0x1A, 0xE9, 0x04, 0x20, 0x07}};
   virtual D2D1_SIZE_F GetSize() const = 0;
   virtual D2D1_PIXEL_FORMAT GetPixelFormat() const = 0;
+};
+struct ID2D1Bitmap1 : ID2D1Bitmap {
+  using Base = ID2D1Bitmap;
+  static constexpr GUID kIid{0x2C90E5D2, 0x7F18, 0x4B6A, {0x8D, 0x35, 0x61, 0x1A, 0xE9, 0x04, 0x20, 0x02}};
   virtual D2D1_BITMAP_OPTIONS GetOptions() const = 0;
   // No rectangle stands for the whole bitmap.
   virtual HRESULT CopyFromMemory(const D2D1_RECT_U* to, const void* pixels, uint32_t pitch) = 0;
@@ -80,6 +89,32 @@ struct ID2D1Bitmap1 : ID2D1Image {
   // For bitmaps that the processor may read; the rows are there until Unmap.
   virtual HRESULT Map(D2D1_MAP_OPTIONS options, D2D1_MAPPED_RECT* mapped) = 0;
   virtual HRESULT Unmap() = 0;
+};
+
+enum D2D1_EXTEND_MODE : UINT {
+  D2D1_EXTEND_MODE_CLAMP = 0,  // a picture's last pixels go on for ever
+  D2D1_EXTEND_MODE_WRAP = 1,   // it starts again
+};
+
+// What rectangles are filled with. A brush's picture lies at 0, 0 and moves with the context's transform; it
+// is read linearly between its pixels.
+struct ID2D1Brush : IUnknown {
+  static constexpr GUID kIid{0x2C90E5D2, 0x7F18, 0x4B6A, {0x8D, 0x35, 0x61, 0x1A, 0xE9, 0x04, 0x20, 0x08}};
+  virtual void SetOpacity(float opacity) = 0;
+};
+struct ID2D1ImageBrush : ID2D1Brush {
+  using Base = ID2D1Brush;
+  static constexpr GUID kIid{0x2C90E5D2, 0x7F18, 0x4B6A, {0x8D, 0x35, 0x61, 0x1A, 0xE9, 0x04, 0x20, 0x09}};
+};
+struct ID2D1BitmapBrush : ID2D1Brush {
+  using Base = ID2D1Brush;
+  static constexpr GUID kIid{0x2C90E5D2, 0x7F18, 0x4B6A, {0x8D, 0x35, 0x61, 0x1A, 0xE9, 0x04, 0x20, 0x0A}};
+  virtual void SetExtendModeX(D2D1_EXTEND_MODE mode) = 0;
+  virtual void SetExtendModeY(D2D1_EXTEND_MODE mode) = 0;
+};
+struct D2D1_IMAGE_BRUSH_PROPERTIES {
+  D2D1_RECT_F sourceRectangle;  // the part that is shown
+  D2D1_EXTEND_MODE extendModeX, extendModeY;
 };
 
 enum D2D1_PROPERTY_TYPE : UINT { D2D1_PROPERTY_TYPE_UNKNOWN = 0 };
@@ -111,6 +146,10 @@ enum D2D1_BUFFER_PRECISION : UINT {
 };
 enum D2D1_INTERPOLATION_MODE : UINT { D2D1_INTERPOLATION_MODE_LINEAR = 1 };
 enum D2D1_COMPOSITE_MODE : UINT { D2D1_COMPOSITE_MODE_SOURCE_OVER = 0 };
+enum D2D1_ANTIALIAS_MODE : UINT {
+  D2D1_ANTIALIAS_MODE_PER_PRIMITIVE = 0,
+  D2D1_ANTIALIAS_MODE_ALIASED = 1,
+};
 using D2D1_TAG = uint64_t;
 
 // Draws at once. The first failure of a drawing is kept: Flush answers it, and EndDraw answers and clears it.
@@ -123,14 +162,29 @@ struct ID2D1DeviceContext : IUnknown {
   virtual HRESULT CreateBitmap(D2D1_SIZE_U size, const void* pixels, uint32_t pitch,
                                const D2D1_BITMAP_PROPERTIES1* properties, ID2D1Bitmap1** bitmap) = 0;
   virtual HRESULT CreateEffect(const GUID& effectId, ID2D1Effect** effect) = 0;
+  virtual HRESULT CreateImageBrush(ID2D1Image* image, const D2D1_IMAGE_BRUSH_PROPERTIES* properties,
+                                   ID2D1ImageBrush** brush) = 0;
+  virtual HRESULT CreateBitmapBrush(ID2D1Bitmap* bitmap, ID2D1BitmapBrush** brush) = 0;
 
   virtual void BeginDraw() = 0;
   virtual HRESULT EndDraw(D2D1_TAG* tag1 = nullptr, D2D1_TAG* tag2 = nullptr) = 0;
   virtual HRESULT Flush(D2D1_TAG* tag1 = nullptr, D2D1_TAG* tag2 = nullptr) = 0;
   // Any bitmap but those that the processor reads; null for none.
   virtual void SetTarget(ID2D1Image* image) = 0;
+  virtual void GetTarget(ID2D1Image** image) const = 0;
   virtual void Clear(const D2D1_COLOR_F* color = nullptr) = 0;  // null: transparent black
-  // Callers draw whole images where they lie, so both places are null.
+
+  // How brushes lie, and the rectangles that they fill.
+  virtual void SetTransform(const D2D1_MATRIX_3X2_F& matrix) = 0;
+  virtual void GetTransform(D2D1_MATRIX_3X2_F* matrix) const = 0;
+  virtual void SetAntialiasMode(D2D1_ANTIALIAS_MODE mode) = 0;  // edges are smooth whatever is set
+  virtual void FillRectangle(const D2D1_RECT_F& rect, ID2D1Brush* brush) = 0;
+  // Fills through the alpha of the mask, whose source part is stretched over the destination. No rectangle
+  // stands for the whole mask.
+  virtual void FillOpacityMask(ID2D1Bitmap* mask, ID2D1Brush* brush, const D2D1_RECT_F* destination = nullptr,
+                               const D2D1_RECT_F* source = nullptr) = 0;
+  // Callers draw images where they lie, so there is no offset and no transform. Of the image only the part is
+  // drawn.
   virtual void DrawImage(ID2D1Image* image, const D2D1_POINT_2F* offset = nullptr,
                          const D2D1_RECT_F* part = nullptr,
                          D2D1_INTERPOLATION_MODE interpolation = D2D1_INTERPOLATION_MODE_LINEAR,
@@ -173,4 +227,40 @@ enum D2D1_GAUSSIANBLUR_PROP : UINT {
 enum D2D1_BORDER_MODE : UINT {
   D2D1_BORDER_MODE_SOFT = 0,  // until set; the layer draws hard borders only
   D2D1_BORDER_MODE_HARD = 1,  // the result is as large as the input, whose pixels are mirrored at the edge
+};
+
+// The colours of its one input times their alpha.
+inline constexpr GUID CLSID_D2D1Premultiply{
+    0x2C90E5D2, 0x7F18, 0x4B6A, {0x8D, 0x35, 0x61, 0x1A, 0xE9, 0x04, 0x20, 0x10}};
+
+// Its one input, moved, turned or enlarged.
+inline constexpr GUID CLSID_D2D12DAffineTransform{
+    0x2C90E5D2, 0x7F18, 0x4B6A, {0x8D, 0x35, 0x61, 0x1A, 0xE9, 0x04, 0x20, 0x11}};
+enum D2D1_2DAFFINETRANSFORM_PROP : UINT { D2D1_2DAFFINETRANSFORM_PROP_TRANSFORM_MATRIX = 2 };
+
+// Input 1 over input 0. Outside a picture there is nothing.
+inline constexpr GUID CLSID_D2D1Composite{
+    0x2C90E5D2, 0x7F18, 0x4B6A, {0x8D, 0x35, 0x61, 0x1A, 0xE9, 0x04, 0x20, 0x12}};
+enum D2D1_COMPOSITE_PROP : UINT { D2D1_COMPOSITE_PROP_MODE = 0 };
+
+// The same, but where both pictures are, their colours mix.
+inline constexpr GUID CLSID_D2D1Blend{
+    0x2C90E5D2, 0x7F18, 0x4B6A, {0x8D, 0x35, 0x61, 0x1A, 0xE9, 0x04, 0x20, 0x13}};
+enum D2D1_BLEND_PROP : UINT { D2D1_BLEND_PROP_MODE = 0 };
+enum D2D1_BLEND_MODE : UINT {
+  D2D1_BLEND_MODE_MULTIPLY,
+  D2D1_BLEND_MODE_SCREEN,
+  D2D1_BLEND_MODE_DARKEN,
+  D2D1_BLEND_MODE_LIGHTEN,
+  D2D1_BLEND_MODE_DISSOLVE,  // a pattern of pixels, as many as the upper picture is opaque
+  D2D1_BLEND_MODE_LINEAR_BURN,
+  D2D1_BLEND_MODE_LINEAR_DODGE,
+  D2D1_BLEND_MODE_OVERLAY,
+  D2D1_BLEND_MODE_SOFT_LIGHT,
+  D2D1_BLEND_MODE_HARD_LIGHT,
+  D2D1_BLEND_MODE_DIFFERENCE,
+  D2D1_BLEND_MODE_HUE,
+  D2D1_BLEND_MODE_SATURATION,
+  D2D1_BLEND_MODE_COLOR,
+  D2D1_BLEND_MODE_LUMINOSITY,
 };

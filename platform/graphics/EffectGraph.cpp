@@ -4,6 +4,7 @@
 #include <functional>
 
 #include "platform/graphics/Effects.h"
+#include "platform/graphics/Frames.h"
 #include "platform/graphics/GraphicsBitmap.h"
 #include "platform/graphics/ShaderText.h"
 
@@ -17,22 +18,6 @@ RECT RectOf(const Texture& texture) {
 
 D2D1_SIZE_U SizeOf(const RECT& r) {
   return {static_cast<uint32_t>(r.right - r.left), static_cast<uint32_t>(r.bottom - r.top)};
-}
-
-// What of the frame must be there for whoever reads this area: outside the frame its nearest pixels count.
-RECT Nearest(const RECT& area, const RECT& frame) {
-  RECT r;
-  r.left = std::clamp(area.left, frame.left, frame.right - 1);
-  r.top = std::clamp(area.top, frame.top, frame.bottom - 1);
-  r.right = std::clamp(area.right, r.left + 1, frame.right);
-  r.bottom = std::clamp(area.bottom, r.top + 1, frame.bottom);
-  return r;
-}
-
-RECT Joined(const RECT& a, const RECT& b) {
-  if (IsRectEmpty(&a)) return b;
-  return {std::min(a.left, b.left), std::min(a.top, b.top), std::max(a.right, b.right),
-          std::max(a.bottom, b.bottom)};
 }
 
 // One picture on the way: a bitmap, or what a node draws from others before it.
@@ -52,7 +37,7 @@ class Drawing {
 
   // All graphs become one list, in which a step stands behind those that it reads.
   size_t AddImage(ID2D1Image* image);
-  void DrawOn(const Texture& target, bool isBlank);
+  void DrawOn(const Texture& target, bool isBlank, const RECT& part);
 
  private:
   using InputSteps = std::function<size_t(size_t input)>;
@@ -156,9 +141,7 @@ void Drawing::FindFrame(Step& step) {
 }
 
 void Drawing::FindWanted(const RECT& target) {
-  const RECT& all = m_steps.back().frame;
-  m_steps.back().wanted = {std::max(all.left, target.left), std::max(all.top, target.top),
-                           std::min(all.right, target.right), std::min(all.bottom, target.bottom)};
+  m_steps.back().wanted = Common(m_steps.back().frame, target);
   for (auto step = m_steps.rbegin(); step != m_steps.rend(); ++step) {
     if (IsRectEmpty(&step->wanted) || step->texture) continue;
     std::vector<RECT> areas(step->inputs.size());
@@ -177,8 +160,8 @@ void Drawing::FindWanted(const RECT& target) {
   }
 }
 
-void Drawing::DrawOn(const Texture& target, bool isBlank) {
-  FindWanted(RectOf(target));
+void Drawing::DrawOn(const Texture& target, bool isBlank, const RECT& part) {
+  FindWanted(Common(RectOf(target), part));
   Step& last = m_steps.back();
   if (IsRectEmpty(&last.wanted)) return;
   for (Step& step : m_steps) {
@@ -226,11 +209,11 @@ void Drawing::Draw(const Step& step, const Texture& target, POINT corner, bool i
 
 }  // namespace
 
-void DrawImageOn(GlDevice& device, ID2D1Image* image, const Texture& target, bool isBlank) {
+void DrawImageOn(GlDevice& device, ID2D1Image* image, const Texture& target, bool isBlank, const RECT& part) {
   GlDevice::Scope scope(device);
   Drawing drawing(device);
   drawing.AddImage(image);
-  drawing.DrawOn(target, isBlank);
+  drawing.DrawOn(target, isBlank, part);
 }
 
 }  // namespace platform

@@ -2,8 +2,10 @@
 
 #include <algorithm>
 
+#include "platform/graphics/BlendEffects.h"
 #include "platform/graphics/BuiltInEffects.h"
 #include "platform/graphics/GraphicsBitmap.h"
+#include "platform/graphics/PlacedPicture.h"
 
 namespace platform {
 namespace {
@@ -30,7 +32,14 @@ TexelKind KindOf(const D2D1_RESOURCE_TEXTURE_PROPERTIES& properties) {
 
 }  // namespace
 
-EffectClasses::EffectClasses() { Register(CLSID_D2D1GaussianBlur, DescribeGaussianBlur()); }
+EffectClasses::EffectClasses() {
+  Register(CLSID_D2D12DAffineTransform, Describe2DAffineTransform());
+  Register(CLSID_D2D1Blend, DescribeBlend());
+  Register(CLSID_D2D1Composite, DescribeComposite());
+  Register(CLSID_D2D1GaussianBlur, DescribeGaussianBlur());
+  Register(CLSID_D2D1Premultiply, DescribePremultiply());
+  Register(kPlacedPicture, DescribePlacedPicture());
+}
 
 void EffectClasses::Register(const GUID& id, EffectClass effect) {
   std::lock_guard guard(m_lock);

@@ -19,6 +19,8 @@ out vec4 Result;
 // Input i at the pixel that is drawn, or some pixels away from there.
 #define InputAt(i, away) texelFetch(Pictures[i], clamp(Here + (away) - Places[i].xy, ivec2(0), Places[i].zw), 0)
 #define Input(i) InputAt(i, ivec2(0))
+// The same, but nothing outside the picture.
+#define InputWithin(i) (clamp(Here, Places[i].xy, Places[i].xy + Places[i].zw) == Here ? Input(i) : vec4(0.0))
 
 // Table i at a place from 0, 0 (its first value) to 1, 1 (its last), interpolated.
 vec4 Lookup(sampler2D table, vec2 place) {
