@@ -1,4 +1,6 @@
-// Levels and histograms of a photograph of 24 megapixels at 24 bits.
+// Levels, histograms and colour tables of a photograph of 24 megapixels at 24 bits.
+#include <lcms2.h>
+
 #include <algorithm>
 #include <array>
 #include <cstdlib>
@@ -7,6 +9,7 @@
 
 #include "bench/Compare.h"
 #include "bench/OpenCv.h"
+#include "develop/color/ColorLUTRows.h"
 #include "imaging/analysis/LevelCounts.h"
 #include "imaging/core/ParallelRows.h"
 #include "imaging/core/Pixels.h"
@@ -100,6 +103,60 @@ void CompareHistograms(const CDIBHandle& photo, int threads, const std::string& 
                   .difference = isSame ? "same reds" : "DIFFERENT REDS"});
 }
 
+// Theirs is a link profile with the same nodes.
+cmsHTRANSFORM MakeTransform(const CColorLUT& table) {
+  const auto& params = table.GetParams();
+  const cmsHPROFILE profile = cmsCreateProfilePlaceholder(nullptr);
+  cmsSetDeviceClass(profile, cmsSigLinkClass);
+  cmsSetColorSpace(profile, cmsSigRgbData);
+  cmsSetPCS(profile, cmsSigRgbData);
+  cmsPipeline* pipeline = cmsPipelineAlloc(nullptr, 3, 3);
+  cmsPipelineInsertStage(pipeline, cmsAT_BEGIN,
+                         cmsStageAllocCLut16bit(nullptr, params.points[0], 3, 3, params.table));
+  cmsWriteTag(profile, cmsSigAToB0Tag, pipeline);
+  cmsHPROFILE profiles[] = {profile};
+  const cmsHTRANSFORM transform = cmsCreateMultiprofileTransform(profiles, 1, TYPE_BGR_8, TYPE_BGR_8,
+                                                                 INTENT_PERCEPTUAL, cmsFLAGS_NOCACHE);
+  cmsPipelineFree(pipeline);
+  cmsCloseProfile(profile);
+  return transform;
+}
+
+void CompareColorTables(const CDIBHandle& photo, const std::string& threads) {
+  const CDIBHandle ours = bench::MakeNoise(kWidth, kHeight, 24),
+                   theirs = bench::MakeNoise(kWidth, kHeight, 24);
+  CColorLUT table({8, 8, 8}, 3);
+  for (uint32_t i = 0; i < 512; ++i) {
+    const uint32_t place[] = {i / 64, i / 8 % 8, i % 8};
+    for (int c = 0; c < 3; ++c)
+      table.GetNode({})[3 * i + c] = static_cast<uint16_t>(place[c] * 8000 + place[(c + 1) % 3] * 1000);
+  }
+  const cmsHTRANSFORM transform = MakeTransform(table);
+  auto map = [&] {
+    const ColorLUTRows rows(table);
+    ParallelRows(kHeight, [&](int y, int) {
+      rows.Map(PixelRow<Bgr24>(*photo, y), PixelRow<Bgr24>(*ours, y), kWidth);
+    });
+  };
+  auto mapTheirs = [&] {
+    ParallelRows(kHeight,
+                 [&](int y, int) { cmsDoTransform(transform, photo->GetRow(y), theirs->GetRow(y), kWidth); });
+  };
+  map(), mapTheirs();
+  int most = 0;
+  for (int y = 0; y < kHeight; ++y)
+    for (int x = 0; x < 3 * kWidth; ++x)
+      most = std::max(most, std::abs(ours->GetRow(y)[x] - theirs->GetRow(y)[x]));
+  bench::Compare({.name = "colour table, 8 x 8 x 8 nodes, " + threads,
+                  .amount = 24,
+                  .unit = "MP/s",
+                  .ours = map,
+                  .peer = "Little CMS",
+                  .theirs = mapTheirs,
+                  .difference = "up to " + std::to_string(most) + " of 255"});
+  cmsDeleteTransform(transform);
+}
+
 }  // namespace
 
 int main() {
@@ -112,6 +169,7 @@ int main() {
       std::string name = std::to_string(threads) + (threads == 1 ? " thread" : " threads");
       CompareLevels(photo, name);
       CompareHistograms(photo, threads, name);
+      CompareColorTables(photo, name);
     }
   }
   CDIBFactory::Shutdown();

@@ -4,18 +4,12 @@
 
 #include "imaging/core/ParallelRows.h"
 #include "imaging/core/SaturateToInt.h"
+#include "imaging/core/SrgbCurve.h"
 
 namespace {
 
 using Vector = CColorSystemModel::Vector;
 using Matrix = CColorSystemModel::Matrix;
-
-double EncodeSrgb(double value, double linearUpTo) {
-  return value <= linearUpTo ? 12.92 * value : 1.055 * std::pow(value, 0.4166666666666667) - 0.055;
-}
-double DecodeSrgb(double value) {
-  return value <= 0.04045 ? value * 0.07739938080495357 : std::pow((value + 0.055) * 0.9478672985781991, 2.4);
-}
 
 double ApplyCurve(double gamma, double value) {
   if (gamma == 0) return value;
@@ -31,7 +25,7 @@ double ApplyCurve(double gamma, double value) {
 // The entries of a transfer table, from 0 to 1.
 double Transfer(int curve, double value) {
   switch (curve) {
-    case 0: return EncodeSrgb(value, 0.0031308);
+    case 0: return EncodeSrgb(value);
     case 1: return DecodeSrgb(value);
     case 2: return std::pow(value, 0.5555555555555556);
     case 3: return std::pow(value, 1.8);

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "imaging/core/ParallelRows.h"
+#include "imaging/core/SrgbCurve.h"
 #include "imaging/processing/RandomSequence.h"
 #include "platform/Wide.h"
 
@@ -15,9 +16,6 @@ using Curves = CCompandedYCbCr::Curves;
 constexpr int kRange = 65536, kDithers = 4093;
 // So many pixels are worked on at a time.
 constexpr int kBlock = 512;
-
-float Decode(float x) { return x > 0.04045F ? std::pow((x + 0.055F) * 0.9478673F, 2.4F) : x * 0.07739938F; }
-float Encode(float x) { return x > 0.0031308F ? 1.055F * std::pow(x, 0.41666666F) - 0.055F : x * 12.92F; }
 
 // Between the two entries around the place.
 [[gnu::always_inline]] inline float LookUp(const float* curve, float place) {
@@ -93,7 +91,7 @@ void CCompandedYCbCr::BuildTables() {
   ParallelRows(kRange / kPart, [this](int part, int) {
     for (int i = part * kPart; i < (part + 1) * kPart; ++i) {
       float x = static_cast<float>(i) * (1 / 65535.F);
-      float linear = Decode(x) * 65535, curved = Encode(x) * 65535;
+      float linear = DecodeSrgb(x) * 65535, curved = EncodeSrgb(x) * 65535;
       m_decoding[kRange - i] = -linear, m_decoding[kRange + i] = linear;
       m_encoding[kRange - i] = -curved, m_encoding[kRange + i] = curved;
     }

@@ -6,6 +6,7 @@
 
 #include "imaging/conversion/ConvertDIB.h"
 #include "imaging/core/Pixels.h"
+#include "imaging/core/SrgbCurve.h"
 
 std::optional<double> IP_GetAutoExposure(const CDIBHandle& image, const CHistogramCache* histogram,
                                          double perCent, const Progress& progress) {
@@ -24,10 +25,7 @@ std::optional<double> IP_GetAutoExposure(const CDIBHandle& image, const CHistogr
   int level = levels - 1;
   while (level >= 0 && !(1 - static_cast<double>(counts[level]) / total > perCent * 0.01)) --level;
 
-  double value = double{1} * level / levels;
-  double light =
-      value >= 0.04045 ? std::pow((value + 0.055) * 0.9478672985781991, 2.4) : value * 0.07739938080495357;
-  return std::log(1 / light) / std::log(2.0);
+  return std::log(1 / DecodeSrgb(double{1} * level / levels)) / std::log(2.0);
 }
 
 namespace {
