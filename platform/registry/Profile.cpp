@@ -12,6 +12,7 @@
 #include "platform/files/AtomicFile.h"
 #include "platform/text/CaseFold.h"
 #include "platform/text/CodePages.h"
+#include "platform/text/Numbers.h"
 
 namespace platform {
 namespace {
@@ -170,6 +171,12 @@ DWORD GetPrivateProfileStringW(const char16_t* section, const char16_t* key, con
     }
   }
   return Copy(missing ? missing : u"", buffer, size, 1);
+}
+
+UINT GetPrivateProfileIntW(const char16_t* section, const char16_t* key, int missing, const char16_t* path) {
+  char16_t text[32];
+  DWORD size = GetPrivateProfileStringW(section, key, u"", text, std::size(text), path);
+  return size > 0 ? wcstoul(text, nullptr, 10) : static_cast<UINT>(missing);
 }
 
 DWORD GetPrivateProfileSectionW(const char16_t* section, char16_t* buffer, DWORD size, const char16_t* path) {

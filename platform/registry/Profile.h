@@ -8,6 +8,8 @@
 // around a value are taken off.
 DWORD GetPrivateProfileStringW(const char16_t* section, const char16_t* key, const char16_t* missing,
                                char16_t* buffer, DWORD size, const char16_t* file);
+// The value's leading digits; `missing` also for an empty value.
+UINT GetPrivateProfileIntW(const char16_t* section, const char16_t* key, int missing, const char16_t* file);
 // The section's lines, each with a terminator, and one more in the end.
 DWORD GetPrivateProfileSectionW(const char16_t* section, char16_t* buffer, DWORD size, const char16_t* file);
 

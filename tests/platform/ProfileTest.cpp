@@ -53,6 +53,17 @@ TEST_F(Profile, FindsValues) {
   EXPECT_EQ(Utf8(buffer), "1 =");
 }
 
+TEST_F(Profile, ReadsNumbers) {
+  Put("[a]\nplain=12\nbehind=7 of 9\nlarge=4000000000\nnegative=-1\nempty=\nword=x\n");
+  struct {
+    const char16_t* key;
+    UINT value;
+  } rows[] = {{u"plain", 12}, {u"behind", 7}, {u"large", 4000000000u}, {u"negative", 0xFFFFFFFF},
+              {u"word", 0},   {u"empty", 5},  {u"missing", 5}};
+  for (auto& row : rows)
+    EXPECT_EQ(GetPrivateProfileIntW(u"a", row.key, 5, m_path.c_str()), row.value) << Utf8(row.key);
+}
+
 TEST_F(Profile, ChangesOneLineAndLeavesTheRest) {
   Put("; mine \xFF\n[a]\n x = 1 \n\n[b]\nx=2");
   EXPECT_TRUE(Set(u"A", u"X", u"ü"));
