@@ -3,8 +3,10 @@
 #include <numeric>
 #include <typeinfo>
 
+#include "develop/corrections/VariableBlur.h"
 #include "develop/detail/Demosaik.h"
 #include "develop/detail/PyramidNLMDenoise.h"
+#include "develop/settings/DevelopParams.h"
 #include "filters/artistic/AddNoise.h"
 #include "filters/artistic/AntialiasAroundCircle.h"
 #include "filters/artistic/Clouds.h"
@@ -40,6 +42,7 @@
 #include "filters/tone/PointFilters.h"
 #include "filters/tone/SplitTone.h"
 #include "filters/tone/TableFilters.h"
+#include "imaging/core/DIBFactory.h"
 #include "tests/fuzz/AnyValues.h"
 
 namespace {
@@ -78,6 +81,38 @@ FilterCase Of(std::function<FieldsOf<Filter>(const CDIB&)> fieldsFor) {
 template <class Filter>
 FilterCase Of(const FieldsOf<Filter>& fields = {}) {
   return Of<Filter>([fields](const CDIB&) { return fields; });
+}
+
+// The same for filters that need images besides the picture: these fields hold them.
+//   WithImages<CVariableBlur, &VariableBlurFields::m_dibBlurMap>(FadingBlur)
+template <class Filter, auto... kImages>
+FilterCase WithImages(std::function<FieldsOf<Filter>(const CDIB&)> fieldsFor) {
+  FilterCase filter = Of<Filter>(fieldsFor);
+  filter.fitImages = [=](CFilterParams& params, const CDIB& source) {
+    const FieldsOf<Filter> fields = fieldsFor(source);
+    auto& own = static_cast<typename Filter::ParamsClass&>(params);
+    ((own.*kImages = fields.*kImages), ...);
+  };
+  return filter;
+}
+
+// White at the left, black at the right.
+CDIBHandle MakeFadingGreys(SIZE size) {
+  CDIBHandle greys = NewDIB(MakeShape(kFormatGrey8, size));
+  for (int y = 0; greys && y < greys->GetHeight(); ++y)
+    for (int x = 0; x < size.cx; ++x) greys->GetRow(y)[x] = static_cast<BYTE>(255 - 255 * x / size.cx);
+  return greys;
+}
+
+VariableBlurFields FadingBlur(const CDIB& source) {
+  return {.m_fMaxRadius = 20, .m_dibBlurMap = MakeFadingGreys(source.GetSize())};
+}
+// By the brushes of a development.
+VariableBlurFields BrushedBlur(const CDIB& source) {
+  static CDevelopParams develop;
+  develop.DetailBrushes.Active = 1;
+  develop.DetailBrushes.SetEntry(0, MakeFadingGreys({40, 30}), {.Sharpness = -50}, 1, 1);
+  return {.m_pDevelopParams = &develop, .m_sizeFull = source.GetSize()};
 }
 
 CropFields WithoutRims(const CDIB& source) {
@@ -168,6 +203,8 @@ const FilterCase kFilters[] = {
     Of<CZoomBlur>(),
     Of<CPyramidNLMDenoise>({.m_fLuma = 0.5, .m_fColor = 0.5}),
     AtLeast(9, Of<CPyramidNoiseRemoval>({.m_dLumaScale = 1, .m_dChromaScale = 1})),
+    WithImages<CVariableBlur, &VariableBlurFields::m_dibBlurMap>(FadingBlur),
+    WithImages<CVariableBlur, &VariableBlurFields::m_pDevelopParams>(BrushedBlur),
     Of<CUnsharpMask>({.m_nAmount = 150, .m_fRadius = 2, .m_nThreshold = 4, .m_nMaskAmount = 20}),
     Of<CSwirl>(),
     Of<CBulge>(),

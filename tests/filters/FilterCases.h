@@ -14,6 +14,8 @@ struct FilterCase {
   std::function<std::unique_ptr<CImageFilter>(int threads)> make;
   std::function<std::unique_ptr<CFilterParams>(const CDIB& source)> params;
   std::function<std::unique_ptr<CFilterParams>(AnyValues& values)> anyParams;  // for the fuzzer
+  // Gives them images that fit the picture, where the filter needs some.
+  std::function<void(CFilterParams& params, const CDIB& source)> fitImages = {};
   int smallest = 1;     // the sides of a picture that the filter takes
   bool canStop = true;  // whether its callback is asked
   bool isSameInStrips = true;

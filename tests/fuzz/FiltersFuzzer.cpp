@@ -19,6 +19,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* bytes, size_t size) {
   int calls = values.Raw<uint8_t>();
   const bool isHeard = calls < 128;
   auto params = filterCase.anyParams(values);
+  if (picture && filterCase.fitImages && values.Below(8) != 0) filterCase.fitImages(*params, *picture);
   if (values.Make<bool>()) params->m_nFirstRow = values.Make<int>(), params->m_nEndRow = values.Make<int>();
   params->m_fPixelScale = values.Make<bool>() ? values.Make<float>() : 1;
   params->m_bInPlace = values.Make<bool>();

@@ -84,7 +84,7 @@ bool MakeSlopeMap(const CDIB& greys, CDIBHandle& map, const Progress& progress) 
   return done;
 }
 
-bool KeepEdges(const CDIB& source, const CDIB& output, const CDIB& map, const UnsharpRegion& region,
+bool KeepEdges(const CDIB& source, const CDIB& output, const CDIB& map, const LocalRegion& region,
                const UnsharpMaskFields& params, const Progress& progress) {
   bool coversSource = map.GetSize() == source.GetSize(), coversOutput = map.GetSize() == output.GetSize();
   int bits = map.GetBitCount();

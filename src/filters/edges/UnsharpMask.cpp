@@ -1,7 +1,6 @@
 #include "filters/edges/UnsharpMask.h"
 
 #include <algorithm>
-#include <cstring>
 
 #include "filters/blur/GaussianBlur.h"
 #include "filters/edges/UnsharpPasses.h"
@@ -23,17 +22,6 @@ void CUnsharpMask::EnableCache(bool enable) {
   TFilter::EnableCache(enable);
 }
 
-namespace {
-
-// What lies outside the source stays black.
-void ClearUnsharpened(const CDIB& output, const UnsharpRegion& region) {
-  if (region.first == 0 && region.endColumn == output.GetWidth() && region.endRow == output.GetHeight())
-    return;
-  for (int y = 0; y < output.GetHeight(); ++y) std::memset(output.GetRow(y), 0, output.GetStride());
-}
-
-}  // namespace
-
 CDIBHandle CUnsharpMask::Process(const CDIBHandle& source, const CFilterParams* allParams) {
   const CUnsharpMaskParams& params = Own(allParams);
   const Progress all = params;
@@ -51,8 +39,8 @@ CDIBHandle CUnsharpMask::Process(const CDIBHandle& source, const CFilterParams* 
     output = NewDIB(shape);
     if (!output) return {};
   }
-  UnsharpRegion region(*source, *output, params, local);
-  ClearUnsharpened(*output, region);
+  LocalRegion region(*source, *output, params.m_rcMaskCrop, params.m_sizeMaskTarget.cx, local);
+  ClearOutside(region, *output);
 
   int threads = std::clamp(GetThreadCountImpl(), 1, LoopOver(*output).threads);
   bool isFused = source->GetPixelFormat() == kFormat64 && params.m_nDetail != 100 && params.m_fRadius < 16 &&

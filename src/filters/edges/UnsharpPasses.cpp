@@ -6,7 +6,6 @@
 #include "imaging/compositing/BlendModes.h"
 #include "imaging/core/ParallelRows.h"
 #include "imaging/core/SaturateToInt.h"
-#include "imaging/processing/Geometry.h"
 #include "platform/Wide.h"
 #include "platform/text/Numbers.h"
 
@@ -66,7 +65,7 @@ class LocalMasks {
 
  private:
   const LocalSharpness& m_local;
-  const UnsharpRegion& m_region;
+  const LocalRegion& m_region;
   const int m_amount;
   int m_firstRow;
   std::vector<int> m_columns;
@@ -87,7 +86,7 @@ template <class Pixel>
 bool SharpenPixels(const SharpenJob& job, const Progress& progress) {
   using Sample = typename Pixel::Channel;
   constexpr bool kIsGrey = sizeof(Pixel) == sizeof(Sample);
-  const UnsharpRegion& region = job.region;
+  const LocalRegion& region = job.region;
   UnsharpCurve curve(job.params, kFull<Pixel>);
   std::vector<CorrectionOf<Sample>> table;
   std::vector<UnsharpCurve::Divisors> divisors;
@@ -179,20 +178,6 @@ void CorrectRow(const uint8_t* luma, const uint8_t* blurred, const uint8_t* tabl
 }
 WIDE void CorrectRow(const WORD* luma, const WORD* blurred, const int32_t* table, WORD* to, int count) {
   Correct(luma, blurred, table, to, count);
-}
-
-UnsharpRegion::UnsharpRegion(const CDIB& source, const CDIB& output, const UnsharpMaskFields& params,
-                             const LocalSharpness& local)
-    : endColumn(source.GetWidth()), endRow(source.GetHeight()) {
-  RECT shown = source.GetRect();
-  const int origin = 0;
-  ComputeFilterRegionGeometry(&local.maskRect, &local.updateRect, &shown, &params.m_rcMaskCrop,
-                              output.GetSize(), source.GetSize(), params.m_sizeMaskTarget.cx, local.maskSize,
-                              params.m_pDevelopParams != nullptr, &origin, &endRow, &origin, &endColumn, &y,
-                              &x, &maskRow, &maskColumn, &scale);
-  first = std::max(0, -x);
-  endColumn = std::min(endColumn, source.GetWidth() - x);
-  endRow = std::max(endRow, 0);
 }
 
 bool Sharpen(const SharpenJob& job, const Progress& progress) {

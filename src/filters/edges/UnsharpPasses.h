@@ -4,7 +4,7 @@
 #include <type_traits>
 #include <vector>
 
-#include "filters/edges/LocalSharpness.h"
+#include "filters/edges/LocalRegion.h"
 #include "filters/edges/UnsharpMask.h"
 
 // What is added to a sample that differs from its blurred surroundings. Small differences, which may be
@@ -43,17 +43,6 @@ void CorrectRow(const WORD* luma, const WORD* blurred, const int32_t* table, WOR
 // In groups from the left; answers how many samples that were, which is 0 without the registers for it.
 int CorrectRowWide(const uint8_t* luma, const uint8_t* blurred, const uint8_t* table, uint8_t* to, int count);
 
-// Where the output lies in the source, and both in the masks; rows count in memory order.
-struct UnsharpRegion {
-  UnsharpRegion(const CDIB& source, const CDIB& output, const UnsharpMaskFields& params,
-                const LocalSharpness& local);
-
-  int x = 0, y = 0;                  // of the output's first pixel, in the source
-  int first = 0, endColumn, endRow;  // the output's pixels that the source has
-  double scale = 1;                  // of the masks
-  int maskColumn = 0, maskRow = 0;
-};
-
 struct SharpenJob {
   const CDIB& source;
   const CDIB& output;  // may be the source
@@ -61,7 +50,7 @@ struct SharpenJob {
   const CDIB& blurred;
   const UnsharpMaskFields& params;
   const LocalSharpness& local;
-  const UnsharpRegion& region;
+  const LocalRegion& region;
   int threads;
 };
 // False when it is stopped.
@@ -76,5 +65,5 @@ bool MakeSlopeMap(const CDIB& greys, CDIBHandle& map, const Progress& progress);
 
 // Takes back what was sharpened where the map is dark, or shows how much stays. A map of another size than
 // the source's or the output's changes nothing. False when it is stopped.
-bool KeepEdges(const CDIB& source, const CDIB& output, const CDIB& map, const UnsharpRegion& region,
+bool KeepEdges(const CDIB& source, const CDIB& output, const CDIB& map, const LocalRegion& region,
                const UnsharpMaskFields& params, const Progress& progress);

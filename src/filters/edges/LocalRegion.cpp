@@ -1,0 +1,25 @@
+#include "filters/edges/LocalRegion.h"
+
+#include <algorithm>
+#include <cstring>
+
+#include "imaging/processing/Geometry.h"
+
+LocalRegion::LocalRegion(const CDIB& source, const CDIB& output, const RECT& place, int fullWidth,
+                         const LocalSharpness& local)
+    : endColumn(source.GetWidth()), endRow(source.GetHeight()) {
+  RECT shown = source.GetRect();
+  const int origin = 0;
+  ComputeFilterRegionGeometry(&local.maskRect, &local.updateRect, &shown, &place, output.GetSize(),
+                              source.GetSize(), fullWidth, local.maskSize, TRUE, &origin, &endRow, &origin,
+                              &endColumn, &y, &x, &maskRow, &maskColumn, &scale);
+  first = std::max(0, -x);
+  endColumn = std::min(endColumn, source.GetWidth() - x);
+  endRow = std::max(endRow, 0);
+}
+
+void ClearOutside(const LocalRegion& region, const CDIB& output) {
+  if (region.first == 0 && region.endColumn == output.GetWidth() && region.endRow == output.GetHeight())
+    return;
+  for (int y = 0; y < output.GetHeight(); ++y) std::memset(output.GetRow(y), 0, output.GetStride());
+}
