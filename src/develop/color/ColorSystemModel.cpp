@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-#include "imaging/core/ParallelRows.h"
+#include "imaging/core/FillTable.h"
 #include "imaging/core/SaturateToInt.h"
 #include "imaging/core/SrgbCurve.h"
 
@@ -87,13 +87,8 @@ Vector CColorSystemModel::TintToWeights(int tint) {
 
 void CColorSystemModel::BuildTransferTable(int curve, std::span<int> table) {
   if (curve < 0 || curve > 5) return;
-  constexpr size_t kBlock = 1024;  // entries that are worth a thread's while
   const auto length = static_cast<double>(table.size());
-  ParallelRows(static_cast<int>((table.size() + kBlock - 1) / kBlock), [&](int block, int) {
-    const size_t first = static_cast<size_t>(block) * kBlock, end = std::min(first + kBlock, table.size());
-    for (size_t i = first; i < end; ++i)
-      table[i] = static_cast<int>(length * Transfer(curve, static_cast<double>(i) / length));
-  });
+  FillTable(table, [=](int i) { return static_cast<int>(length * Transfer(curve, i / length)); });
 }
 
 // Robertson's rule: between the two lines that have the colour on different sides.
