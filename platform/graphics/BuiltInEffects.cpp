@@ -17,6 +17,7 @@ class GaussianBlur : public ComObject<ID2D1EffectImpl, OwnDrawing> {
   HRESULT SetGraph(ID2D1TransformGraph*) override { return E_NOTIMPL; }
 
   void Draw(GlDevice& device, const Texture& input, const Texture& result) const override {
+    if (input.GetKind() == TexelKind::Float4Opaque) throw GraphicsError{E_INVALIDARG};
     D2D1_SIZE_U size = input.GetSize();
     RECT all = {0, 0, static_cast<LONG>(size.width), static_cast<LONG>(size.height)};
     Pixels from(input), to(result);

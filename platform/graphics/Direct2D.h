@@ -6,11 +6,15 @@
 
 enum DXGI_FORMAT : UINT {
   DXGI_FORMAT_UNKNOWN = 0,
+  DXGI_FORMAT_R32G32B32A32_FLOAT = 2,  // tables, which are only read
   DXGI_FORMAT_R16G16B16A16_UNORM = 11,
   DXGI_FORMAT_A8_UNORM = 65,
   DXGI_FORMAT_B8G8R8A8_UNORM = 87,
 };
-enum D2D1_ALPHA_MODE : UINT { D2D1_ALPHA_MODE_PREMULTIPLIED = 1 };
+enum D2D1_ALPHA_MODE : UINT {
+  D2D1_ALPHA_MODE_PREMULTIPLIED = 1,
+  D2D1_ALPHA_MODE_IGNORE = 3,  // of floats, which count as opaque
+};
 struct D2D1_PIXEL_FORMAT {
   DXGI_FORMAT format;
   D2D1_ALPHA_MODE alphaMode;
@@ -28,6 +32,16 @@ struct D2D1_POINT_2U {
 };
 struct D2D1_POINT_2F {
   float x, y;
+};
+struct D2D1_VECTOR_2F {
+  float x, y;
+  bool operator==(const D2D1_VECTOR_2F&) const = default;
+};
+struct D2D1_VECTOR_3F {
+  float x, y, z;
+};
+struct D2D1_VECTOR_4F {
+  float x, y, z, w;
 };
 struct D2D1_RECT_U {
   uint32_t left, top, right, bottom;
@@ -264,3 +278,24 @@ enum D2D1_BLEND_MODE : UINT {
   D2D1_BLEND_MODE_COLOR,
   D2D1_BLEND_MODE_LUMINOSITY,
 };
+
+// Its one input, smaller or larger about 0, 0. Pixels outside a picture never darken its edges, whatever
+// border is set. A factor that isn't above 0 fails the drawing.
+inline constexpr GUID CLSID_D2D1Scale{
+    0x9DAF9369, 0x3846, 0x4D0E, {0xA4, 0x4E, 0x0C, 0x60, 0x79, 0x34, 0xA5, 0xD7}};
+enum D2D1_SCALE_PROP : UINT {
+  D2D1_SCALE_PROP_SCALE = 0,               // a vector
+  D2D1_SCALE_PROP_INTERPOLATION_MODE = 2,  // kept, but every picture is scaled alike
+  D2D1_SCALE_PROP_BORDER_MODE = 3,
+};
+
+// Its one input, continued beyond its edges.
+inline constexpr GUID CLSID_D2D1Border{
+    0x2A2D49C0, 0x4ACF, 0x43C7, {0x8C, 0x6A, 0x7C, 0x4A, 0x27, 0x87, 0x4D, 0x27}};
+enum D2D1_BORDER_PROP : UINT { D2D1_BORDER_PROP_EDGE_MODE_X = 0, D2D1_BORDER_PROP_EDGE_MODE_Y = 1 };
+enum D2D1_BORDER_EDGE_MODE : UINT { D2D1_BORDER_EDGE_MODE_CLAMP = 0 };  // the last pixels go on for ever
+
+// x·A·B + y·A + z·B + w of its inputs A and B and its four coefficients, as large as A.
+inline constexpr GUID CLSID_D2D1ArithmeticComposite{
+    0xFC151437, 0x049A, 0x4784, {0xA2, 0x4A, 0xF1, 0xC4, 0xDA, 0xF2, 0x09, 0x87}};
+enum D2D1_ARITHMETICCOMPOSITE_PROP : UINT { D2D1_ARITHMETICCOMPOSITE_PROP_COEFFICIENTS = 0 };

@@ -37,7 +37,7 @@ class Drawing {
 
   // All graphs become one list, in which a step stands behind those that it reads.
   size_t AddImage(ID2D1Image* image);
-  void DrawOn(const Texture& target, bool isBlank, const RECT& part);
+  void DrawOn(size_t output, const Texture& target, bool isBlank, const RECT& part);
 
  private:
   using InputSteps = std::function<size_t(size_t input)>;
@@ -49,7 +49,7 @@ class Drawing {
   size_t AddNode(const TransformGraph& graph, size_t index, std::vector<size_t>& known,
                  const InputSteps& inputs);
   void FindFrame(Step& step);
-  void FindWanted(const RECT& target);
+  void FindWanted(size_t output, const RECT& target);
   void Draw(const Step& step, const Texture& target, POINT corner, bool isBlended);
   const TextureRef& Nothing();
 
@@ -120,6 +120,7 @@ size_t Drawing::AddNode(const TransformGraph& graph, size_t index, std::vector<s
     return input.from == From::Node ? AddNode(graph, input.number, known, inputs) : AddImage(nullptr);
   };
   if (node.effect) return known[index] = AddEffect(*node.effect.Get(), read);
+  if (node.passing && node.passing->PassesInputOn()) return known[index] = read(0);
 
   Step step = {.node = node};
   for (size_t i = 0; i < node.inputs.size(); ++i) step.inputs.push_back(read(i));
@@ -140,8 +141,8 @@ void Drawing::FindFrame(Step& step) {
   }
 }
 
-void Drawing::FindWanted(const RECT& target) {
-  m_steps.back().wanted = Common(m_steps.back().frame, target);
+void Drawing::FindWanted(size_t output, const RECT& target) {
+  m_steps[output].wanted = Common(m_steps[output].frame, target);
   for (auto step = m_steps.rbegin(); step != m_steps.rend(); ++step) {
     if (IsRectEmpty(&step->wanted) || step->texture) continue;
     std::vector<RECT> areas(step->inputs.size());
@@ -160,9 +161,9 @@ void Drawing::FindWanted(const RECT& target) {
   }
 }
 
-void Drawing::DrawOn(const Texture& target, bool isBlank, const RECT& part) {
-  FindWanted(Common(RectOf(target), part));
-  Step& last = m_steps.back();
+void Drawing::DrawOn(size_t output, const Texture& target, bool isBlank, const RECT& part) {
+  FindWanted(output, Common(RectOf(target), part));
+  Step& last = m_steps[output];
   if (IsRectEmpty(&last.wanted)) return;
   for (Step& step : m_steps) {
     if (step.texture || IsRectEmpty(&step.wanted)) continue;
@@ -212,8 +213,7 @@ void Drawing::Draw(const Step& step, const Texture& target, POINT corner, bool i
 void DrawImageOn(GlDevice& device, ID2D1Image* image, const Texture& target, bool isBlank, const RECT& part) {
   GlDevice::Scope scope(device);
   Drawing drawing(device);
-  drawing.AddImage(image);
-  drawing.DrawOn(target, isBlank, part);
+  drawing.DrawOn(drawing.AddImage(image), target, isBlank, part);
 }
 
 }  // namespace platform

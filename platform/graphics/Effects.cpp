@@ -4,6 +4,7 @@
 
 #include "platform/graphics/BlendEffects.h"
 #include "platform/graphics/BuiltInEffects.h"
+#include "platform/graphics/GraphEffects.h"
 #include "platform/graphics/GraphicsBitmap.h"
 #include "platform/graphics/PlacedPicture.h"
 
@@ -34,10 +35,13 @@ TexelKind KindOf(const D2D1_RESOURCE_TEXTURE_PROPERTIES& properties) {
 
 EffectClasses::EffectClasses() {
   Register(CLSID_D2D12DAffineTransform, Describe2DAffineTransform());
+  Register(CLSID_D2D1ArithmeticComposite, DescribeArithmeticComposite());
   Register(CLSID_D2D1Blend, DescribeBlend());
+  Register(CLSID_D2D1Border, DescribeBorder());
   Register(CLSID_D2D1Composite, DescribeComposite());
   Register(CLSID_D2D1GaussianBlur, DescribeGaussianBlur());
   Register(CLSID_D2D1Premultiply, DescribePremultiply());
+  Register(CLSID_D2D1Scale, DescribeScale());
   Register(kPlacedPicture, DescribePlacedPicture());
 }
 
@@ -150,6 +154,7 @@ HRESULT TransformGraph::AddNode(ID2D1TransformNode* node) {
     Node added = {.node = ComPtr<ID2D1TransformNode>::Share(node)};
     added.inputs.resize(node->GetInputCount());
     added.own = dynamic_cast<OwnDrawing*>(node);
+    added.passing = dynamic_cast<PassingNode*>(node);
     if (auto* inner = dynamic_cast<EffectNode*>(node)) added.effect = inner->GetEffect();
     if (!added.own && !added.effect) {
       Check(node->QueryInterface(ID2D1DrawTransform::kIid, added.transform.PutVoid()));

@@ -105,6 +105,12 @@ struct OwnDrawing : ID2D1TransformNode {
   virtual void Draw(GlDevice& device, const Texture& input, const Texture& result) const = 0;
 };
 
+// A node that may hand its one input on as it is, so that nothing is drawn.
+struct PassingNode {
+  virtual ~PassingNode() = default;
+  virtual bool PassesInputOn() const = 0;
+};
+
 class TransformGraph : public ComObject<ID2D1TransformGraph> {
  public:
   struct Input {
@@ -119,6 +125,7 @@ class TransformGraph : public ComObject<ID2D1TransformGraph> {
     ComPtr<DrawInfo> info;  // of the transform
     ComPtr<Effect> effect;
     const OwnDrawing* own = nullptr;
+    const PassingNode* passing = nullptr;  // besides, where it may
   };
 
   TransformGraph(ComPtr<EffectContext> context, uint32_t effectInputs)

@@ -16,7 +16,8 @@ namespace platform {
 namespace {
 
 // What is kept ready: a fresh texture costs several times the drawing into it.
-constexpr size_t kIdleBytes = size_t{512} << 20;
+// Three pictures of 24 megapixels and 16 bits, their source and what they are drawn on fit.
+constexpr size_t kIdleBytes = size_t{768} << 20;
 constexpr size_t kIdleCount = 8;
 
 struct Gl {
@@ -89,6 +90,7 @@ constexpr TexelInfo kTexels[] = {
     {8, GL_RGBA16, GL_RGBA, GL_UNSIGNED_SHORT, GL_RED, GL_GREEN, GL_BLUE, GL_ALPHA, 0},
     {4, GL_R32F, GL_RED, GL_FLOAT, GL_RED, GL_RED, GL_RED, GL_ONE, 0},
     {16, GL_RGBA32F, GL_RGBA, GL_FLOAT, GL_RED, GL_GREEN, GL_BLUE, GL_ALPHA, 0},
+    {16, GL_RGBA32F, GL_RGBA, GL_FLOAT, GL_RED, GL_GREEN, GL_BLUE, GL_ONE, 0},
 };
 const TexelInfo& InfoOf(TexelKind kind) { return kTexels[static_cast<size_t>(kind)]; }
 

@@ -22,7 +22,7 @@ inline void Check(HRESULT result) {
 }
 
 // What a texture holds. Whatever it is, shaders see red, green, blue and alpha.
-enum class TexelKind { Alpha8, Bgra8, Rgba8, Rgba16, Float1, Float4 };
+enum class TexelKind { Alpha8, Bgra8, Rgba8, Rgba16, Float1, Float4, Float4Opaque };
 size_t BytesOf(TexelKind kind);
 
 class GlDevice;

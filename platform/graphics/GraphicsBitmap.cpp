@@ -5,8 +5,12 @@
 namespace platform {
 namespace {
 
-TexelKind KindOf(DXGI_FORMAT format) {
-  switch (format) {
+TexelKind KindOf(const D2D1_BITMAP_PROPERTIES1& properties) {
+  const bool isTable = properties.pixelFormat.alphaMode == D2D1_ALPHA_MODE_IGNORE &&
+                       properties.bitmapOptions == D2D1_BITMAP_OPTIONS_NONE;
+  switch (properties.pixelFormat.format) {
+    case DXGI_FORMAT_R32G32B32A32_FLOAT:
+      return isTable ? TexelKind::Float4Opaque : throw GraphicsError{E_INVALIDARG};
     case DXGI_FORMAT_A8_UNORM: return TexelKind::Alpha8;
     case DXGI_FORMAT_B8G8R8A8_UNORM: return TexelKind::Bgra8;
     case DXGI_FORMAT_R16G16B16A16_UNORM: return TexelKind::Rgba16;
@@ -27,7 +31,7 @@ RECT Within(const D2D1_RECT_U* area, D2D1_SIZE_U size) {
 
 GraphicsBitmap::GraphicsBitmap(GlDevice& device, D2D1_SIZE_U size, const D2D1_BITMAP_PROPERTIES1& properties)
     : m_device(device), m_size(size), m_format(properties.pixelFormat), m_options(properties.bitmapOptions) {
-  TexelKind kind = KindOf(m_format.format);
+  TexelKind kind = KindOf(properties);
   m_pitch = BytesOf(kind) * size.width;
   if (!(m_options & D2D1_BITMAP_OPTIONS_CPU_READ)) {
     m_texture = device.NewTexture(size, kind);

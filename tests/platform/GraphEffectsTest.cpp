@@ -1,0 +1,114 @@
+// The effects that others put into their graphs.
+#include <cmath>
+
+#include "tests/platform/GraphicsTest.h"
+
+namespace {
+
+using Row = std::vector<int>;
+constexpr int kNothing = -1;
+
+class GraphEffectsTest : public GraphicsTest {
+ protected:
+  template <class Value>
+  ComPtr<ID2D1Effect> Make(const GUID& id, const Value& value, const std::vector<Row>& inputs) {
+    ComPtr<ID2D1Effect> effect;
+    EXPECT_EQ(context->CreateEffect(id, effect.Put()), S_OK);
+    EXPECT_EQ(effect->SetValue(0, value), S_OK);
+    for (uint32_t i = 0; i < inputs.size(); ++i) {
+      std::vector<uint32_t> pixels;
+      for (int grey : inputs[i]) pixels.push_back(0xFF000000 | static_cast<uint32_t>(grey) * 0x10101);
+      effect->SetInput(i, Upload({static_cast<uint32_t>(pixels.size()), 1}, pixels).Get());
+    }
+    return effect;
+  }
+  // The first greys of what comes out, and `kNothing` behind its end.
+  Row Greys(ID2D1Effect& effect, uint32_t count) {
+    ComPtr<ID2D1Image> output;
+    effect.GetOutput(output.Put());
+    Row greys;
+    for (uint32_t pixel : Draw({count, 1}, output.Get()))
+      greys.push_back(pixel >> 24 ? static_cast<int>(pixel & 0xFF) : kNothing);
+    return greys;
+  }
+};
+
+TEST_F(GraphEffectsTest, SmallerPicturesAreMeansAndLargerOnesGoLinearly) {
+  struct {
+    const char* name;
+    Row input;
+    float scale;
+    Row expected;
+  } rows[] = {
+      {"half", {10, 20, 30, 40}, 0.5f, {15, 35, kNothing}},
+      {"parts of pixels", {0, 30, 60}, 2 / 3.0f, {10, 50, kNothing}},
+      {"a smaller last pixel", {10, 10, 10, 40}, 0.3f, {13, 40, kNothing}},
+      {"nearly nothing", {10, 20, 30, 40}, 1e-9f, {25, kNothing}},
+      {"double", {0, 40}, 2, {0, 10, 30, 40, kNothing}},
+      {"as it is", {10, 20, 30}, 1, {10, 20, 30, kNothing}},
+      {"wild", {10, 20}, 1e30f, {10, 10}},
+  };
+  for (auto& row : rows) {
+    auto effect = Make(CLSID_D2D1Scale, D2D1_VECTOR_2F{row.scale, 1}, {row.input});
+    EXPECT_EQ(Greys(*effect.Get(), static_cast<uint32_t>(row.expected.size())), row.expected) << row.name;
+  }
+  // In single precision a little more than 251 pixels.
+  auto effect = Make(CLSID_D2D1Scale, D2D1_VECTOR_2F{251 / 501.0f, 1}, {Row(501, 7)});
+  EXPECT_EQ(Greys(*effect.Get(), 252)[250], 7);
+  EXPECT_EQ(Greys(*effect.Get(), 252)[251], kNothing);
+}
+
+TEST_F(GraphEffectsTest, AFactorThatIsNoneFailsTheDrawing) {
+  auto target = Upload({1, 1}, {0});
+  for (float scale : {0.0f, -1.0f, NAN, INFINITY}) {
+    auto effect = Make(CLSID_D2D1Scale, D2D1_VECTOR_2F{1, scale}, {{10, 20}});
+    ComPtr<ID2D1Image> output;
+    effect->GetOutput(output.Put());
+    context->BeginDraw();
+    context->SetTarget(target.Get());
+    context->DrawImage(output.Get());
+    EXPECT_TRUE(FAILED(context->EndDraw())) << scale;
+  }
+}
+
+TEST_F(GraphEffectsTest, WhatAPictureLosesIsKeptAndGivenBack) {
+  const Row coarse = {100, 100, 100}, photo = {90, 100, 255};
+  auto detail = Make(CLSID_D2D1ArithmeticComposite, D2D1_VECTOR_4F{0, -0.5f, 0.5f, 0.5f}, {coarse, photo});
+  auto rebuilt = Make(CLSID_D2D1ArithmeticComposite, D2D1_VECTOR_4F{0, 1, 2, -1}, {coarse});
+  ComPtr<ID2D1Image> kept;
+  detail->GetOutput(kept.Put());
+  rebuilt->SetInput(1, kept.Get());
+  EXPECT_EQ(Greys(*rebuilt.Get(), 4), Row({90, 100, 255, kNothing}));
+  auto product = Make(CLSID_D2D1ArithmeticComposite, D2D1_VECTOR_4F{1, 0, 0, 0}, {{51}, {100, 100}});
+  EXPECT_EQ(Greys(*product.Get(), 2), Row({20, kNothing}));
+}
+
+// Nothing is drawn for a border, also in the middle of a graph and at its end.
+TEST_F(GraphEffectsTest, BordersHandTheirInputOn) {
+  auto border = Make(CLSID_D2D1Border, D2D1_BORDER_EDGE_MODE_CLAMP, {{10, 20}});
+  EXPECT_EQ(Greys(*border.Get(), 3), Row({10, 20, kNothing}));
+  auto larger = Make(CLSID_D2D1Scale, D2D1_VECTOR_2F{2, 1}, {});
+  ComPtr<ID2D1Image> output;
+  border->GetOutput(output.Put());
+  larger->SetInput(0, output.Get());
+  ComPtr<ID2D1Image> end;
+  larger->GetOutput(end.Put());
+  border = Make(CLSID_D2D1Border, D2D1_BORDER_EDGE_MODE_CLAMP, {});
+  border->SetInput(0, end.Get());
+  EXPECT_EQ(Greys(*border.Get(), 5), Row({10, 13, 18, 20, kNothing}));
+  border->SetInput(0, nullptr);
+  EXPECT_EQ(Greys(*border.Get(), 1), Row({kNothing}));
+}
+
+TEST_F(GraphEffectsTest, TablesOfFloatsAreReadAsOpaqueColors) {
+  const float texels[] = {0.2f, 0.2f, 0.2f, 0, 0.4f, 0.4f, 0.4f, 7};
+  D2D1_BITMAP_PROPERTIES1 kind = {
+      {DXGI_FORMAT_R32G32B32A32_FLOAT, D2D1_ALPHA_MODE_IGNORE}, 0, 0, D2D1_BITMAP_OPTIONS_NONE, nullptr};
+  ComPtr<ID2D1Bitmap1> table;
+  ASSERT_EQ(context->CreateBitmap({2, 1}, texels, 32, &kind, table.Put()), S_OK);
+  EXPECT_EQ(Draw({2, 1}, table.Get()), (std::vector<uint32_t>{0xFF333333, 0xFF666666}));
+  kind.bitmapOptions = D2D1_BITMAP_OPTIONS_TARGET;
+  EXPECT_EQ(context->CreateBitmap({2, 1}, texels, 32, &kind, table.Put()), E_INVALIDARG);
+}
+
+}  // namespace
