@@ -2,15 +2,29 @@
 # them. Every program that draws needs it, tests too.
 set(EFFECT_SHADERS
   D2DEffectAddSolidColor
+  D2DEffectAdvancedColor
   D2DEffectBlackAndWhite
+  D2DEffectClarity
+  D2DEffectColorBalance
+  D2DEffectDehaze
   D2DEffectExposure
   D2DEffectGradientMap
   D2DEffectHSL
+  D2DEffectLCE
   D2DEffectLevels
+  D2DEffectLowLight
+  D2DEffectPhotoEffect
   D2DEffectRGB
+  D2DEffectSkinTune
   D2DEffectThreshold
   D2DEffectUnsharpMask
+  D2DEffectVibrance
   D2DEffectVignette
+  D2DEffectWhiteBalance
+  D2DTransformDehazeClarity
+  D2DTransformDenoiseNLM
+  D2DTransformHybridSmooth
+  D2DTransformHybridSmoothRGB
 )
 function(use_effect_shaders target)
   get_target_property(folder ${target} RUNTIME_OUTPUT_DIRECTORY)

@@ -29,6 +29,22 @@ vec4 Lookup(sampler2D table, vec2 place) {
 }
 #define Table(i, place) Lookup(Pictures[i], place)
 
+// Table i at a colour: a cube of N levels for each channel, N * N columns wide and N rows high. Column
+// N * blue + red, row green, interpolated.
+vec4 LookupCube(sampler2D table, vec3 color) {
+  ivec2 end = textureSize(table, 0) - 1;
+  vec3 place = clamp(color, 0.0, 1.0) * float(end.y);
+  ivec3 low = ivec3(place), high = min(low + 1, end.y);
+  vec3 part = place - vec3(low);
+  ivec2 column = ivec2(low.b, high.b) * (end.y + 1);
+#define Texel(r, g, b) texelFetch(table, min(ivec2(b + r, g), end), 0)
+#define Slice(b) \
+  mix(mix(Texel(low.r, low.g, b), Texel(high.r, low.g, b), part.r), \
+      mix(Texel(low.r, high.g, b), Texel(high.r, high.g, b), part.r), part.g)
+  return mix(Slice(column.x), Slice(column.y), part.b);
+}
+#define Cube(i, color) LookupCube(Pictures[i], color)
+
 vec4 Straight(vec4 color) { return vec4(color.rgb * (color.a > 0.0 ? 1.0 / color.a : 0.0), color.a); }
 vec4 Premultiplied(vec4 color) { return vec4(clamp(color.rgb, 0.0, 1.0) * color.a, color.a); }
 

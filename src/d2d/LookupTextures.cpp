@@ -2,6 +2,7 @@
 
 #include <vector>
 
+#include "d2d/Direct2DContextWrapper.h"
 #include "d2d/Direct2DUtils.h"
 
 namespace {
@@ -60,4 +61,17 @@ HRESULT CreateResourceTextureLUT2DFromFunction(ID2D1EffectContext* context, uint
     for (uint32_t x = 0; x < width; ++x)
       values.push_back(function(static_cast<float>(x) * stepX, static_cast<float>(y) * stepY));
   return CreateOrUpdateResourceTextureLUT2D1(context, width, height, values.data(), texture);
+}
+
+ComPtr<ID2D1Bitmap1> CreateFloatLUTBitmap(const std::shared_ptr<CDirect2DContextWrapper>& wrapper,
+                                          const float* data, int count) {
+  constexpr int kWidth = 256, kChannels = 4;
+  const int height = count / kChannels / kWidth;
+  if (!wrapper || !data || height < 1) return {};
+  constexpr D2D1_BITMAP_PROPERTIES1 kTable = {
+      {DXGI_FORMAT_R32G32B32A32_FLOAT, D2D1_ALPHA_MODE_IGNORE}, 0, 0, D2D1_BITMAP_OPTIONS_NONE, nullptr};
+  ComPtr<ID2D1Bitmap1> bitmap;
+  wrapper->GetDeviceContext()->CreateBitmap({kWidth, static_cast<uint32_t>(height)}, data,
+                                            kWidth * kChannels * sizeof(float), &kTable, bitmap.Put());
+  return bitmap;
 }

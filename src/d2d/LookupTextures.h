@@ -3,8 +3,11 @@
 #pragma once
 
 #include <functional>
+#include <memory>
 
 #include "platform/graphics/CustomEffects.h"
+
+class CDirect2DContextWrapper;
 
 using ResourceTextureRef = platform::ComPtr<ID2D1ResourceTexture>;
 
@@ -21,3 +24,8 @@ HRESULT CreateOrUpdateResourceTextureLUT2D4Variant(ID2D1EffectContext* context, 
 HRESULT CreateResourceTextureLUT2DFromFunction(ID2D1EffectContext* context, uint32_t width, uint32_t height,
                                                const std::function<float(float x, float y)>& function,
                                                ResourceTextureRef& texture);
+
+// A table as an effect's input: 256 texels a row, each of four floats; the alpha counts as 1. Empty when
+// there is less than one row, or when it can't be made.
+platform::ComPtr<ID2D1Bitmap1> CreateFloatLUTBitmap(const std::shared_ptr<CDirect2DContextWrapper>& wrapper,
+                                                    const float* data, int count);

@@ -83,16 +83,14 @@ struct NoValues {
 };
 class OwnShader : public CustomEffect<OwnShader, NoValues> {
  public:
-  static constexpr EffectInfo kInfo = {.id = {1, 2, 3, {}},
-                                       .displayName = u"Own",
-                                       .shaderFile = u"ApplyEffectTest.cso",
-                                       .shaderId = {4, 5, 6, {}}};
+  static constexpr EffectInfo kInfo = {
+      .id = {1, 2, 3, {}}, .displayName = u"Own", .shader = {u"ApplyEffectTest.cso", {4, 5, 6, {}}}};
   static constexpr std::tuple kProperties = {EffectProperty{u"None", &NoValues::None, Limit{0, 1}}};
 };
 
 TEST_F(ApplyEffectTest, AShaderThatIsPutRightWorksAtOnce) {
   CDIBHandle photo = MakePattern({.width = 9, .height = 5});
-  const std::filesystem::path path = platform::LocalPath(GetShaderPath(OwnShader::kInfo.shaderFile));
+  const std::filesystem::path path = platform::LocalPath(GetShaderPath(OwnShader::kInfo.shader.file));
   std::filesystem::remove(path);
   EXPECT_FALSE(Apply<OwnShader>(photo)) << "missing";
   std::ofstream(path) << "vec4 Draw() { return Input(0) }";

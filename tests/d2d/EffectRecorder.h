@@ -82,7 +82,7 @@ struct RecordedGraph : ComObject<ID2D1TransformGraph> {
     return AddNode(node);
   }
   HRESULT AddNode(ID2D1TransformNode* node) override {
-    nodes.push_back(node);
+    nodes.push_back(ComPtr<ID2D1TransformNode>::Share(node));
     ComPtr<ID2D1DrawTransform> transform;
     if (FAILED(node->QueryInterface(ID2D1DrawTransform::kIid, reinterpret_cast<void**>(transform.Put()))))
       return S_OK;
@@ -104,11 +104,12 @@ struct RecordedGraph : ComObject<ID2D1TransformGraph> {
   }
 
   std::string Name(ID2D1TransformNode* node) const {
-    return std::to_string(std::find(nodes.begin(), nodes.end(), node) - nodes.begin());
+    auto found = std::find_if(nodes.begin(), nodes.end(), [&](auto& each) { return each.Get() == node; });
+    return std::to_string(found - nodes.begin());
   }
 
   std::string text;
-  std::vector<ID2D1TransformNode*> nodes;
+  std::vector<ComPtr<ID2D1TransformNode>> nodes;
   std::vector<ComPtr<RecordedDrawInfo>> drawInfos;  // of the transforms, in their order
 };
 

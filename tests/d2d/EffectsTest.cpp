@@ -1,9 +1,10 @@
 // Every effect is a row here: its settings, and what it draws with them.
 #include <array>
-#include <cmath>
 
 #include "d2d/effects/AddSolidColor.h"
+#include "d2d/effects/AdvancedColor.h"
 #include "d2d/effects/BlackAndWhite.h"
+#include "d2d/effects/ColorBalance.h"
 #include "d2d/effects/Exposure.h"
 #include "d2d/effects/GradientMap.h"
 #include "d2d/effects/HSL.h"
@@ -11,49 +12,14 @@
 #include "d2d/effects/RGB.h"
 #include "d2d/effects/Threshold.h"
 #include "d2d/effects/UnsharpMask.h"
+#include "d2d/effects/Vibrance.h"
 #include "d2d/effects/Vignette.h"
 #include "imaging/conversion/ConvertDIB.h"
 #include "imaging/processing/AlphaChannel.h"
-#include "tests/d2d/EffectRecorder.h"
 #include "tests/d2d/EffectSettings.h"
+#include "tests/d2d/MadeEffect.h"
 
 namespace {
-
-using Values = std::vector<float>;
-constexpr float kNaN = NAN;
-
-// An effect as a device context would make it.
-struct MadeEffect {
-  explicit MadeEffect(HRESULT (*registerEffect)(ID2D1Factory1*)) {
-    EXPECT_EQ(registerEffect(factory.Get()), S_OK);
-    EXPECT_EQ(factory->create(object.Put()), S_OK);
-    effect = static_cast<ID2D1EffectImpl*>(object.Get());
-    EXPECT_EQ(effect->Initialize(context.Get(), graph.Get()), S_OK);
-  }
-
-  HRESULT Set(size_t index, float value) {
-    return factory->properties[index].setFunction(object.Get(), reinterpret_cast<BYTE*>(&value), 4);
-  }
-  Values GetAll() const {
-    Values values;
-    for (auto& property : factory->properties) {
-      float value = kNaN;
-      property.getFunction(object.Get(), reinterpret_cast<BYTE*>(&value), 4, nullptr);
-      values.push_back(value);
-    }
-    return values;
-  }
-  Values GetConstants() {
-    EXPECT_EQ(effect->PrepareForRender(D2D1_CHANGE_TYPE_NONE), S_OK);
-    return graph->drawInfos.back()->constants;
-  }
-
-  ComPtr<RecordedFactory> factory{new RecordedFactory};
-  ComPtr<RecordedContext> context{new RecordedContext};
-  ComPtr<RecordedGraph> graph{new RecordedGraph};
-  ComPtr<IUnknown> object;
-  ID2D1EffectImpl* effect;
-};
 
 TEST(EffectsTest, SettingsAreLimitedAndReachTheShaderInTheirOrder) {
   struct {
@@ -83,6 +49,8 @@ TEST(EffectsTest, SettingsAreLimitedAndReachTheShaderInTheirOrder) {
       {"vignette, low", CD2DEffectVignette::Register, {0, 0, 0}, {-2, -1, -0.6f}, {-1, -0.7f, 0}},
       {"exposure", CD2DEffectExposure::Register, {0, 0}, {3, -1.5f}, {2, -1}},
       {"unsharp mask", CD2DEffectUnsharpMask::Register, {0, 0, 0, 0}, {-2, 1500, 2, 150}, {-1, 1000, 1, 100}},
+      {"colour balance", CD2DEffectColorBalance::Register, {0, 0, 0}, {5, -3, kNaN}, {1, -1, -1}},
+      {"vibrance", CD2DEffectVibrance::Register, {0, 0, 0, 0}, {0.1f, 2, -0.5f, -3}, {0.1f, 1, -0.5f, -1}},
       {"gradient",
        CD2DEffectGradientMap::Register,
        Values(8),
@@ -137,6 +105,30 @@ TEST(EffectsTest, UnsharpMaskComparesWithABlurOfItsOwn) {
   EXPECT_EQ(output, inputs[0]);
 }
 
+TEST(EffectsTest, AdvancedColorMovesTheHuesOfEachBand) {
+  MadeEffect made(CD2DEffectAdvancedColor::Register);
+  EXPECT_EQ(made.factory->properties.size(), 25u);
+  EXPECT_EQ(made.Set(0, 5.0f), S_OK);
+  EXPECT_EQ(made.GetConstants(), Values{1});
+  auto& table = static_cast<RecordedTexture&>(*made.graph->drawInfos[0]->tables[1]);
+  EXPECT_EQ(table.values, Values(3 * 256, 0.5f));
+
+  made.Set(1, 1.0f);         // Hue_0
+  made.Set(9 + 4, -1.0f);    // Saturation_4
+  made.Set(17 + 2, 100.0f);  // Lightness_2
+  EXPECT_EQ(made.GetAll()[19], 100);
+  made.Prepare();
+  struct {
+    const char* name;
+    size_t row, column;
+    float value;
+  } cells[] = {{"start of the circle", 0, 0, 0.50347f}, {"its end", 0, 255, 0.50347f},
+               {"another hue", 0, 128, 0.5f},           {"saturation", 2, 126, 0.49653f},
+               {"its neighbour", 2, 64, 0.5f},          {"lightness", 1, 41, 0.84722f}};
+  for (auto& cell : cells)
+    EXPECT_NEAR(table.values[cell.row * 256 + cell.column], cell.value, 2e-5) << cell.name;
+}
+
 class EffectDrawingTest : public DrawingTest {};
 
 CDIBHandle MakePlain(int width, int height, std::array<BYTE, 3> color) {
@@ -166,6 +158,9 @@ TEST_F(EffectDrawingTest, ColorsFollowTheSettings) {
       {"exposure", EffectSettings::Of<CD2DEffectExposure>({1, 0.5f}), {56, 236, 255}},
       {"unsharp mask", EffectSettings::Of<CD2DEffectUnsharpMask>({1, 2, 0, 100}), {40, 100, 200}},
       {"gradient", EffectSettings::Of<CD2DEffectGradientMap>({1, 0, 0, 0, 0, 0, 1, 0.5f}), {99, 23, 152}},
+      {"colour balance", EffectSettings::Of<CD2DEffectColorBalance>({1 / 3.0f, 0, 0.1f}), {84, 184, 24}},
+      {"vibrance", EffectSettings::Of<CD2DEffectVibrance>({0, 0, 0.1f, 0.5f}), {60, 124, 231}},
+      {"red turned", EffectSettings::Of<CD2DEffectAdvancedColor>({0, 100}), {40, 170, 200}},
   };
   CDIBHandle photo = MakePlain(8, 8, {40, 100, 200});
   for (auto& row : rows) {
@@ -178,7 +173,7 @@ TEST_F(EffectDrawingTest, ColorsFollowTheSettings) {
 }
 
 TEST_F(EffectDrawingTest, NeutralSettingsKeepThePhoto) {
-  const Values levels = {0, 1, 1, 0, 1, 1, 0, 1, 1, 0, 1, 1};
+  const std::vector<EffectValue> levels = {0, 1, 1, 0, 1, 1, 0, 1, 1, 0, 1, 1};
   struct {
     const char* name;
     EffectSettings settings;
@@ -192,6 +187,9 @@ TEST_F(EffectDrawingTest, NeutralSettingsKeepThePhoto) {
       {"exposure", EffectSettings::Of<CD2DEffectExposure>()},
       {"unsharp mask", EffectSettings::Of<CD2DEffectUnsharpMask>()},
       {"gradient", EffectSettings::Of<CD2DEffectGradientMap>({0, 0, 0, 1, 0, 0, 0, 1})},
+      {"colour balance", EffectSettings::Of<CD2DEffectColorBalance>()},
+      {"vibrance", EffectSettings::Of<CD2DEffectVibrance>()},
+      {"advanced colour", EffectSettings::Of<CD2DEffectAdvancedColor>()},
   };
   CDIBHandle photo = ConvertDIBToFormat(MakePattern({.width = 30, .height = 20}), kFormat32);
   CDIBHandle translucent = MakePattern({.width = 30, .height = 20, .bits = 32});

@@ -1,6 +1,8 @@
-// Builds an effect's graph. After the first failure nothing more is done, and GetResult tells it.
+// Builds an effect's graph from nothing. After the first failure, which is reported, no more is done, and
+// GetResult tells it.
 #pragma once
 
+#include "d2d/effects/EffectPlace.h"
 #include "platform/graphics/CustomEffects.h"
 
 class GraphBuilder {
@@ -18,8 +20,11 @@ class GraphBuilder {
   template <class Value>
   Property(uint32_t, Value) -> Property<Value>;
 
-  GraphBuilder(ID2D1EffectContext* context, ID2D1TransformGraph* graph)
-      : m_context(context), m_graph(graph) {}
+  GraphBuilder(ID2D1EffectContext* context, ID2D1TransformGraph* graph, const EffectPlace& place,
+               int line = __builtin_LINE())
+      : m_context(context), m_graph(graph), m_place(place), m_line(line) {
+    graph->Clear();
+  }
 
   // The properties by their numbers: AddEffect(id, Property{0u, 10.0f}).
   template <class... Values>
@@ -31,6 +36,7 @@ class GraphBuilder {
     Add(added.node.Get());
     return added;
   }
+  // The node gets its draw info here, so whatever that depends on is set before.
   void Add(ID2D1TransformNode* node) {
     Do([&] { return m_graph->AddNode(node); });
   }
@@ -50,10 +56,14 @@ class GraphBuilder {
  private:
   template <class Step>
   void Do(const Step& step) {
-    if (SUCCEEDED(m_result)) m_result = step();
+    if (FAILED(m_result)) return;
+    m_result = step();
+    m_place.Succeeded(m_result, m_line);
   }
 
   ID2D1EffectContext* m_context;
   ID2D1TransformGraph* m_graph;
+  EffectPlace m_place;
+  int m_line;
   HRESULT m_result = S_OK;
 };

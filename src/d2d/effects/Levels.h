@@ -1,6 +1,7 @@
+// Stretches what lies between a black and a white point, for each channel and then for all of them.
 #pragma once
 
-#include "d2d/effects/CustomEffect.h"
+#include "d2d/effects/RippleTexts.h"
 
 struct LevelsValues {
   float BlackPointRGB = 0, WhitePointRGB = 0, GammaRGB = 0, BlackPointRed = 0, WhitePointRed = 0,
@@ -8,14 +9,14 @@ struct LevelsValues {
         WhitePointBlue = 0, GammaBlue = 0;
 };
 
-// Stretches what lies between a black and a white point, for each channel and then for all of them.
 class CD2DEffectLevels : public CustomEffect<CD2DEffectLevels, LevelsValues> {
  public:
   static constexpr EffectInfo kInfo = {
       .id = {0x73B13DCD, 0xD440, 0x4E9C, {0x97, 0xD8, 0x25, 0xCB, 0xBD, 0x4C, 0x1B, 0x3F}},
       .displayName = u"Levels",
-      .shaderFile = u"D2DEffectLevels.cso",
-      .shaderId = {0x47AA1973, 0x2AC8, 0x4553, {0xBE, 0xC2, 0xCA, 0xE6, 0x7B, 0x6B, 0x7B, 0x63}}};
+      .shader = {u"D2DEffectLevels.cso",
+                 {0x47AA1973, 0x2AC8, 0x4553, {0xBE, 0xC2, 0xCA, 0xE6, 0x7B, 0x6B, 0x7B, 0x63}}},
+      .texts = RippleTexts::kEffect};
   static constexpr std::tuple kProperties = {
       EffectProperty{u"BlackPointRGB", &LevelsValues::BlackPointRGB, Limit{0, 1}},
       EffectProperty{u"WhitePointRGB", &LevelsValues::WhitePointRGB, Limit{0, 1}},

@@ -5,6 +5,8 @@
 #include "d2d/effects/CustomEffect.h"
 
 struct RippleTexts {
+  static constexpr EffectTexts kEffect = {u"Adds a ripple effect that can be animated", u"Stylize",
+                                          u"Microsoft Corporation"};
   static constexpr PropertyTexts kRange = {.min = u"0.0", .max = u"1000.0", .initial = u"0.0"};
   static constexpr PropertyTexts kFrequency = {u"Frequency", u"0.0", u"1000.0", u"0.0"};
   static constexpr PropertyTexts kPhase = {u"Phase", u"-100.0", u"100.0", u"0.0"};

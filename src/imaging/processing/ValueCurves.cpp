@@ -15,6 +15,14 @@ void FillGaussianCurve(float centre, float offset, float amplitude, float sigma,
   }
 }
 
+void FillGaussianCurve(double centre, double offset, double amplitude, double sigma, std::span<double> out) {
+  const double spread = 2 * sigma * sigma;
+  for (size_t i = 0; i < out.size(); ++i) {
+    double distance = static_cast<double>(i) - centre;
+    out[i] = offset + amplitude * std::exp(-(distance * distance) / spread);
+  }
+}
+
 int EvaluateStrengthCurve(double fraction, int maximum) {
   const POINT points[] = {{1, 1}, {25, static_cast<int>(std::min(maximum * 0.25, 100.0))}, {100, maximum}};
   CSplineCurve curve;

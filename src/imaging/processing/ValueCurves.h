@@ -8,6 +8,7 @@ inline float LerpFloat(float a, float b, float t) { return a + (b - a) * t; }
 
 // A bell over the places 0, 1, 2 and so on of `out`, that rises from `offset` by `amplitude` at the centre.
 void FillGaussianCurve(float centre, float offset, float amplitude, float sigma, std::span<float> out);
+void FillGaussianCurve(double centre, double offset, double amplitude, double sigma, std::span<double> out);
 
 // How strong a setting is at a share of its range: gentle over the first quarter, `maximum` from 1 on. Below
 // 0.01 it is 0.
