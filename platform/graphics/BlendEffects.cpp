@@ -22,21 +22,21 @@ class Composite : public ShaderEffect {
 
 // What the colours that lie on each other become, all of them straight: b below, s above.
 constexpr const char* kMixed[] = {
-    "s * b",                                                           // multiply
-    "s + b - s * b",                                                   // screen
-    "min(s, b)",                                                       // darken
-    "max(s, b)",                                                       // lighten
-    "",                                                                // dissolve
-    "max(s + b - 1.0, 0.0)",                                           // linear burn
-    "min(s + b, 1.0)",                                                 // linear dodge
-    "HardLight(s, b)",                                                 // overlay
+    "s * b",                                                               // multiply
+    "s + b - s * b",                                                       // screen
+    "min(s, b)",                                                           // darken
+    "max(s, b)",                                                           // lighten
+    "",                                                                    // dissolve
+    "max(s + b - 1.0, 0.0)",                                               // linear burn
+    "min(s + b, 1.0)",                                                     // linear dodge
+    "HardLight(s, b)",                                                     // overlay
     "b + (2.0 * s - 1.0) * mix(b - b * b, Lighter(b) - b, step(0.5, s))",  // soft light
-    "HardLight(b, s)",                                                 // hard light
-    "abs(s - b)",                                                      // difference
-    "WithLight(WithRange(s, Range(b)), Light(b))",                     // hue
-    "WithLight(WithRange(b, Range(s)), Light(b))",                     // saturation
-    "WithLight(s, Light(b))",                                          // colour
-    "WithLight(b, Light(s))",                                          // luminosity
+    "HardLight(b, s)",                                                     // hard light
+    "abs(s - b)",                                                          // difference
+    "WithLight(WithRange(s, Range(b)), Light(b))",                         // hue
+    "WithLight(WithRange(b, Range(s)), Light(b))",                         // saturation
+    "WithLight(s, Light(b))",                                              // colour
+    "WithLight(b, Light(s))",                                              // luminosity
 };
 
 constexpr char kMixing[] = R"(

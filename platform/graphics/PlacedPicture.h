@@ -1,5 +1,5 @@
-// A picture that lies in the plane moved, turned or enlarged. Brushes fill rectangles with it, and the built-in
-// effect of affine transforms is one.
+// A picture that lies in the plane moved, turned or enlarged. Brushes fill rectangles with it, and the
+// built-in effect of affine transforms is one.
 #pragma once
 
 #include "platform/graphics/Effects.h"

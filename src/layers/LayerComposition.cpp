@@ -216,7 +216,8 @@ Bitmap CompositeLayerD2D(const Wrapper& wrapper, float opacity, uint32_t blendMo
   Sheet above(wrapper, size, format, options), result(wrapper, size, format, D2D1_BITMAP_OPTIONS_NONE);
   if (!above || !result) return {};
 
-  Layer layer = {.area = RectOf(chain ? background : image), .mask = mask, .opacity = opacity, .matrix = matrix};
+  Layer layer = {
+      .area = RectOf(chain ? background : image), .mask = mask, .opacity = opacity, .matrix = matrix};
   Bitmap movedMask;
   if (chain && !HasWayBack(matrix)) {
     layer.opacity = 0;

@@ -1,6 +1,6 @@
-// The steps by which a stack of layers becomes one picture on the graphics device. Each answers a bitmap that is
-// to be given back to the wrapper, or null when it fails. Callers begin and end the drawing; the context's target
-// and transform are afterwards what they were.
+// The steps by which a stack of layers becomes one picture on the graphics device. Each answers a bitmap that
+// is to be given back to the wrapper, or null when it fails. Callers begin and end the drawing; the context's
+// target and transform are afterwards what they were.
 #pragma once
 
 #include <memory>
@@ -30,8 +30,8 @@ ComPtr<ID2D1Bitmap1> BlendBitmapsD2D(const ComPtr<ID2D1Bitmap1>& lower, const Co
                                      const std::shared_ptr<CDirect2DContextWrapper>& wrapper,
                                      uint32_t blendMode, SIZE size);
 
-// A layer on what lies below it: an image, or a chain that adjusts the background. A mask is stretched over the
-// layer. An adjustment stays in its place, and the matrix moves only its mask.
+// A layer on what lies below it: an image, or a chain that adjusts the background. A mask is stretched over
+// the layer. An adjustment stays in its place, and the matrix moves only its mask.
 ComPtr<ID2D1Bitmap1> CompositeLayerD2D(const std::shared_ptr<CDirect2DContextWrapper>& wrapper, float opacity,
                                        uint32_t blendMode, const ComPtr<ID2D1Bitmap1>& background,
                                        const ComPtr<ID2D1Bitmap1>& image, const ComPtr<ID2D1Bitmap1>& mask,

@@ -29,8 +29,8 @@ std::vector<int> Soften(const std::vector<int>& line, const std::vector<float>& 
     if (whole == 0) continue;
     const auto radius = static_cast<int64_t>(whole);
     const int outer = meanOf(i - radius, i + radius + 1), inner = meanOf(i - radius + 1, i + radius);
-    soft[i] = static_cast<int>(static_cast<float>(outer) +
-                               static_cast<float>(inner - outer) * (whole - radii[i]));
+    soft[i] =
+        static_cast<int>(static_cast<float>(outer) + static_cast<float>(inner - outer) * (whole - radii[i]));
   }
   return soft;
 }
@@ -157,9 +157,7 @@ TEST_F(VariableBlurTest, APartOfThePictureIsThatPartOfTheWhole) {
   const VariableBlurFields fields = {
       .m_pDevelopParams = &develop, .m_rcSource = region, .m_sizeFull = {300, 400}};
   Paint(develop.DetailBrushes, -30, {150, 200}, 70);
-  auto cut = [](const CDIBHandle& image, RECT rect) {
-    return Make<CCrop>(image, {.m_rcCrop = rect});
-  };
+  auto cut = [](const CDIBHandle& image, RECT rect) { return Make<CCrop>(image, {.m_rcCrop = rect}); };
   const CDIBHandle whole = Make<CVariableBlur>(source, fields);
   EXPECT_FALSE(SamePixels(whole, source));
   develop.DetailBrushes.UpdateRect = update;

@@ -6,6 +6,7 @@
 #include "develop/corrections/VariableBlur.h"
 #include "develop/detail/Demosaik.h"
 #include "develop/detail/PyramidNLMDenoise.h"
+#include "develop/light/DevelopTuningPartIII.h"
 #include "develop/settings/DevelopParams.h"
 #include "filters/artistic/AddNoise.h"
 #include "filters/artistic/AntialiasAroundCircle.h"
@@ -222,6 +223,12 @@ const FilterCase kFilters[] = {
     Of<COld>(),
     OtherInStrips(Of<CAddNoise>()),
     Demosaic(),
+    Of<CDevelopTuningPartIII>({.m_dClarityStrength = 0.5,
+                               .m_nClarityRadius = 3,
+                               .m_dSoftFocusStrength = 0.5,
+                               .m_dSoftFocusBrightness = 0.2,
+                               .m_dSoftFocusContrast = 0.2,
+                               .m_dVignetteStrength = -0.5}),
 };
 
 }  // namespace

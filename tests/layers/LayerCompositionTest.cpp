@@ -92,17 +92,22 @@ TEST_F(LayerCompositionTest, ALayerLiesOnWhatIsBelow) {
       {"a larger mask", {.image = red, .mask = Mask(4, {255, 255, 0, 0})}, {kRed, kWhite}},
       {"moved", {.image = red, .matrix = Moved(1, 0)}, {kWhite, kRed}},
       {"by half a pixel", {.image = red, .matrix = Moved(1.5f, 0)}, {kWhite, kPink}},
-      {"moved with its mask", {.image = red, .mask = Mask(2, {255, 0}), .matrix = Moved(1, 0)}, {kWhite, kRed}},
+      {"moved with its mask",
+       {.image = red, .mask = Mask(2, {255, 0}), .matrix = Moved(1, 0)},
+       {kWhite, kRed}},
       {"flat", {.image = red, .matrix = {1, 1, 1, 1, 0, 0}}, {kWhite, kWhite}},
       {"multiplied", {.mode = 2, .image = Upload(2, {kGrey, kRed})}, {kGrey, kRed}},
-      {"straight colours", {.image = Upload(2, {0x80FF0000, kRed}), .isPremultiplied = false}, {0xFFFF7F7F, kRed}},
+      {"straight colours",
+       {.image = Upload(2, {0x80FF0000, kRed}), .isPremultiplied = false},
+       {0xFFFF7F7F, kRed}},
   };
   for (auto& row : rows) {
     const Pixels result = Compose(white, row.layer);
     ASSERT_EQ(result.size(), 2u) << row.name;
     for (size_t i = 0; i < 2; ++i)
       for (int shift : {0, 8, 16, 24})
-        EXPECT_NEAR(result[i] >> shift & 0xFF, row.expected[i] >> shift & 0xFF, 1) << row.name << ", pixel " << i;
+        EXPECT_NEAR(result[i] >> shift & 0xFF, row.expected[i] >> shift & 0xFF, 1)
+            << row.name << ", pixel " << i;
   }
 }
 
@@ -121,7 +126,8 @@ TEST_F(LayerCompositionTest, AnAdjustmentStaysAndItsMaskMoves) {
             (Pixels{0xFF102030, 0xFF405060, 0xFF708090}));
 
   // A straight ground is premultiplied for the effects, too.
-  EXPECT_EQ(Compose(Upload(1, {0x80FFFFFF}), {.chain = Invert(Upload(1, {0xFFFFFFFF})), .isGroundPremultiplied = false}),
+  EXPECT_EQ(Compose(Upload(1, {0x80FFFFFF}),
+                    {.chain = Invert(Upload(1, {0xFFFFFFFF})), .isGroundPremultiplied = false}),
             Compose(Upload(1, {0x80808080}), {.chain = Invert(Upload(1, {0xFFFFFFFF}))}));
 }
 
@@ -163,7 +169,8 @@ TEST_F(LayerCompositionTest, ALayerAloneOnItsSheet) {
   };
   EXPECT_EQ(draw({}, 4, Moved(1, 0)), (Pixels{0, kRed, kRed, 0}));
   EXPECT_EQ(draw({}, 1, Moved(-1, 0)), (Pixels{kRed})) << "wider than the sheet";
-  EXPECT_EQ(draw(Mask(4, {255, 0, 255, 255}), 4, kInPlace), (Pixels{kRed, 0, 0, 0})) << "a mask in its own size";
+  EXPECT_EQ(draw(Mask(4, {255, 0, 255, 255}), 4, kInPlace), (Pixels{kRed, 0, 0, 0}))
+      << "a mask in its own size";
 }
 
 TEST_F(LayerCompositionTest, MasksAreTurnedOverAndFeathered) {

@@ -26,8 +26,8 @@ int Difference(const std::vector<uint32_t>& a, const std::vector<uint32_t>& b) {
   int worst = a.size() == b.size() ? 0 : 999;
   for (size_t i = 0; i < std::min(a.size(), b.size()); ++i)
     for (int shift : {0, 8, 16, 24})
-      worst = std::max(worst, std::abs(static_cast<int>(a[i] >> shift & 0xFF) -
-                                       static_cast<int>(b[i] >> shift & 0xFF)));
+      worst = std::max(
+          worst, std::abs(static_cast<int>(a[i] >> shift & 0xFF) - static_cast<int>(b[i] >> shift & 0xFF)));
   return worst;
 }
 
@@ -122,8 +122,10 @@ TEST_F(BrushesTest, PicturesLieWhereTheyArePut) {
 
 TEST_F(BrushesTest, MatricesWithoutAWayBackDrawNothing) {
   const auto bitmap = Upload({2, 2}, std::vector<uint32_t>(4, 0xFFFFFFFF));
-  for (D2D1_MATRIX_3X2_F matrix : {D2D1_MATRIX_3X2_F{1, 1, 1, 1, 0, 0}, {NAN, 0, 0, 1, 0, 0},
-                                   {1, 0, 0, 1, INFINITY, 0}, {1e-30f, 0, 0, 1e-30f, 0, 0},
+  for (D2D1_MATRIX_3X2_F matrix : {D2D1_MATRIX_3X2_F{1, 1, 1, 1, 0, 0},
+                                   {NAN, 0, 0, 1, 0, 0},
+                                   {1, 0, 0, 1, INFINITY, 0},
+                                   {1e-30f, 0, 0, 1e-30f, 0, 0},
                                    {1, 0, 0, 1, 1e30f, 0}}) {
     const auto drawn = Draw({3, 3}, Apply(CLSID_D2D12DAffineTransform, 2, matrix, {bitmap.Get()}).Get());
     EXPECT_EQ(drawn, std::vector<uint32_t>(9)) << matrix.m11 << " " << matrix.dx;

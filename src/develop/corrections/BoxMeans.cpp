@@ -93,8 +93,8 @@ INLINE void Soften(const Stretch stretch) {
       level = meanOf(std::max<ptrdiff_t>(first, 0), std::min<ptrdiff_t>(end, length));
       other = meanOf(std::max<ptrdiff_t>(first + 1, 0), std::min<ptrdiff_t>(end - 1, length));
     }
-    Floats mixed = __builtin_convertvector(level, Floats) +
-                   __builtin_convertvector(other - level, Floats) * box.share;
+    Floats mixed =
+        __builtin_convertvector(level, Floats) + __builtin_convertvector(other - level, Floats) * box.share;
     Write(__builtin_convertvector(mixed, Levels), pixels[i]);
   }
 }

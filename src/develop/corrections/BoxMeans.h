@@ -22,7 +22,7 @@ struct BoxPasses {
   const CDIB& output;  // of the input's format; may be the input itself
   int x = 0, y = 0;    // of the output's first pixel, in the input; rows count in memory order
   int firstColumn = 0, endColumn, rows;  // the output's pixels that are worked on; boxes end at their borders
-  int reach;           // the largest radius, at least 1
+  int reach;                             // the largest radius, at least 1
   // The boxes of neighbouring pixels in a row of the output, from x on.
   std::function<void(int y, int x, std::span<PixelBox> boxes)> rowBoxes, columnBoxes;
 };

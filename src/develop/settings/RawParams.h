@@ -46,10 +46,10 @@ struct DevelopTuningPartIIIFields {
   Real<double> m_dSoftFocusBrightness;
   Real<double> m_dSoftFocusContrast;
   Real<double> m_dSoftFocusTonalWidth = 0.5;
-  int m_nParam7 = 0;
-  int m_nParam8 = 0;
-  int m_nMaxValue = 255;           // the largest sample
-  bool m_bUseTuningMasks = false;  // those of m_pDevelopParams
+  int m_nParam7 = 0;               // not 0: marks pixels that clip,
+  int m_nParam8 = 0;               // whose samples are this low
+  int m_nMaxValue = 255;           // or this high
+  bool m_bUseTuningMasks = false;  // shows the mask that is marked for it in m_pDevelopParams
   int m_nInputTransfer = 1;        // curves before and after the matrix: 1 undoes sRGB's, 0 applies it
   int m_nOutputTransfer = 0;
   dng_matrix m_ColorMatrix;
@@ -60,7 +60,7 @@ struct DevelopTuningPartIIIFields {
   int m_nWidth = 0;  // of the whole image; 0: the source's
   int m_nHeight = 0;
   RECT m_rcImage = {};                               // what the source holds of it
-  RECT m_rcCrop = {};                                // the vignette's centre is this one's
+  RECT m_rcCrop = {};                                // only this changes, and the vignette lies in it
   const CDevelopParams* m_pDevelopParams = nullptr;  // not owned
   bool operator==(const DevelopTuningPartIIIFields&) const = default;
 };
