@@ -238,7 +238,10 @@ LRESULT MenuLoop::Handle(HWND window, UINT message, WPARAM wParam, LPARAM lParam
   switch (message) {
     case WM_PAINT:
       for (const Level& level : std::vector(m_levels))
-        if (level->GetWindow() == window) return level->Paint(), 0;
+        if (level->GetWindow() == window) {
+          level->Paint();
+          return 0;
+        }
       break;
     case WM_ERASEBKGND: return TRUE;
     case WM_MOUSEACTIVATE: return MA_NOACTIVATE;

@@ -1,6 +1,7 @@
 #include "d2d/Direct2DContextWrapper.h"
 #include "d2d/Direct2DUtils.h"
 #include "filters/framework/ImageFilter.h"
+#include "foundation/system/DebugOutput.h"
 #include "imaging/conversion/ConvertDIB.h"
 
 CDIBHandle CImageFilter::ApplyD2DEffectToDIB(const CDIBHandle& source, const D2DEffectMaker& makeEffect) {
@@ -29,7 +30,8 @@ CDIBHandle CImageFilter::ApplyD2DEffectToDIB(const CDIBHandle& source, const D2D
   ComPtr<ID2D1Effect> effect;
   try {
     effect = makeEffect(wrapper, bitmap);
-  } catch (...) {  // no effect then
+  } catch (...) {
+    DebugPrintException(u"ApplyD2DEffectToDIB");
   }
   if (effect) {
     ComPtr<ID2D1Image> output;

@@ -143,7 +143,9 @@ int IImage::ReadPageInfo(int index) {
 int IImage::CountPages() {
   m_lastResult = Open();
   if (m_lastResult < 0) return m_lastResult;
-  while (ReadPageInfo(static_cast<int>(m_pages.size())) == 0) {
+  // A damaged module may answer for ever.
+  constexpr size_t kMostPages = 100'000;
+  while (m_pages.size() < kMostPages && ReadPageInfo(static_cast<int>(m_pages.size())) == 0) {
   }
   Close();
   m_isPageCountFinal = true;

@@ -109,7 +109,10 @@ int IptcMetadataItem::GetDisplayText(char16_t* out, uint32_t outLength) const {
     return 1;
   }
   for (auto& row : kNames)
-    if (row.key == key && row.value == value.text[0]) return _snwprintf(out, outLength, row.name), 1;
+    if (row.key == key && row.value == value.text[0]) {
+      _snwprintf(out, outLength, row.name);
+      return 1;
+    }
   CopyWhole(value.text, out, outLength);
   return 1;
 }

@@ -27,30 +27,36 @@ class ItemChain {
   void Adopt(Item* chain) {
     Free(Release());
     m_head = chain;
-    for (; chain; chain = chain->next) m_items.emplace(chain->GetKey(), chain);
+    for (; chain; chain = chain->next)
+      if (!m_items.emplace(chain->GetKey(), chain).second) m_doubles.emplace(chain->GetKey(), chain);
   }
 
   Item* Find(uint32_t key) const {
     auto found = m_items.find(key);
     return found == m_items.end() ? nullptr : found->second;
   }
-  // Gives the item of this key the value; a new one comes first.
+  // Gives all items of this key the value, since readers differ in which one they take; a new one comes
+  // first.
   void Set(const Item& value) {
-    if (Item* item = Find(value.GetKey()))
-      *item = value;
-    else
-      AddFirst(new Item(value));
+    Item* item = Find(value.GetKey());
+    if (!item) return AddFirst(new Item(value));
+    *item = value;
+    auto [first, end] = m_doubles.equal_range(value.GetKey());
+    for (; first != end; ++first) *first->second = value;
   }
   // Takes the item over.
   void AddFirst(Item* item) {
     item->next = std::exchange(m_head, item);
-    m_items[item->GetKey()] = item;
+    Item*& place = m_items[item->GetKey()];
+    if (place) m_doubles.emplace(item->GetKey(), place);
+    place = item;
   }
 
   Item* GetFirst() const { return m_head; }
   // Gives the items to the caller.
   Item* Release() {
     m_items.clear();
+    m_doubles.clear();
     return std::exchange(m_head, nullptr);
   }
 
@@ -61,4 +67,5 @@ class ItemChain {
 
   Item* m_head = nullptr;
   std::unordered_map<uint32_t, Item*> m_items;
+  std::unordered_multimap<uint32_t, Item*> m_doubles;  // those behind the first of their key
 };

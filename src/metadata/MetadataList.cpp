@@ -1,5 +1,7 @@
 #include "metadata/MetadataList.h"
 
+#include <new>
+
 MD_MetadataItem* CMetadataList::GetItem(int index) {
   if (index < 0 || index >= GetCount()) return nullptr;
   m_items[index]->AddRef();
@@ -7,6 +9,13 @@ MD_MetadataItem* CMetadataList::GetItem(int index) {
 }
 
 int CMetadataList::Add(MD_MetadataItem* item) noexcept {
+  // Room first, so that nothing is lost without it.
+  try {
+    m_items.push_back(nullptr);
+    m_items.pop_back();
+  } catch (const std::bad_alloc&) {
+    return -1;
+  }
   item->AddRef();
   GUID type;
   RemoveType(*item->GetTypeId(&type));

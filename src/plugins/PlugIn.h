@@ -115,14 +115,20 @@ class PlugIn {
   // Reads what the module handed out, under guard when the settings say so; false where there was nothing.
   template <class Function>
   static bool Read(Function&& read) {
-    if (!IsGuarded()) return read(), true;
+    if (!IsGuarded()) {
+      read();
+      return true;
+    }
     return platform::RunGuarded(read) == platform::Outcome::Returned;
   }
 
   // Runs the module's own code likewise; false when it crashed.
   template <class Function>
   static bool Run(CPlugInLibrary& library, Function&& call) {
-    if (!IsGuarded()) return call(), true;
+    if (!IsGuarded()) {
+      call();
+      return true;
+    }
     platform::Outcome outcome = platform::RunGuarded(call);
     if (outcome == platform::Outcome::Faulted) Abandon(library);
     return outcome == platform::Outcome::Returned;

@@ -131,13 +131,34 @@ class PlainLmmse {
   Floats green[2], difference[2][2], smooth[2][2], fused, own;
 };
 
+// Three periods more on each side, which repeat the outermost one.
+CDIBHandle Continue(const CDIBHandle& mosaic) {
+  const auto [width, height] = mosaic->GetSize();
+  auto inside = [](int at, int size) {
+    while (at < 0) at += 6;
+    while (at >= size) at -= 6;
+    return at;
+  };
+  CDIBHandle larger = NewDIB({.width = width + 36, .height = height + 36, .bits = 64});
+  for (int y = 0; y < height + 36; ++y)
+    for (int x = 0; x < width + 36; ++x)
+      std::copy_n(WordsAt(mosaic, inside(x - 18, width), inside(y - 18, height)), 4, WordsAt(larger, x, y));
+  return larger;
+}
+
 TEST_F(Lmmse, TilesGiveWhatThePlainMethodGivesOnAnyNumberOfThreads) {
   for (SIZE size : {SIZE{20, 20}, SIZE{33, 40}, SIZE{640, 300}}) {
     CDIBHandle plain = MakeMosaic(size.cx, size.cy), tiled = factory->CopyDIB(plain),
                again = factory->CopyDIB(plain);
-    CFAImage image = Over(plain, kCFA6x6);
-    fill_border_average(image, 16);
-    if (size.cx > 32) PlainLmmse{image};
+    if (size.cx > 32) {
+      // Edges are interpolated as if the picture went on.
+      CDIBHandle larger = Continue(plain);
+      PlainLmmse{Over(larger, kCFA6x6)};
+      for (int y = 0; y < size.cy; ++y)
+        std::memcpy(plain->GetRow(y), WordsAt(larger, 18, y + 18), size_t{8} * size.cx);
+    } else {
+      fill_border_average(Over(plain, kCFA6x6), 16);
+    }
     EXPECT_TRUE(lmmse_interpolate_bands(Over(tiled, kCFA6x6), {}));
     EXPECT_TRUE(SamePixels(plain, tiled)) << size.cx;
     platform::SetMaxWorkers(1);
@@ -145,6 +166,12 @@ TEST_F(Lmmse, TilesGiveWhatThePlainMethodGivesOnAnyNumberOfThreads) {
     platform::SetMaxWorkers(0);
     EXPECT_TRUE(SamePixels(again, tiled)) << size.cx;
   }
+}
+
+TEST_F(Lmmse, DirectionsRefuseThePatternOfSixteenRows) {
+  CDIBHandle mosaic = MakeMosaic(40, 40), before = factory->CopyDIB(mosaic);
+  EXPECT_FALSE(ahd_interpolate_bands(Over(mosaic, kCFA16x16)));
+  EXPECT_TRUE(SamePixels(mosaic, before));
 }
 
 TEST_F(Lmmse, ListsNameTheSamplesOfEachCell) {

@@ -1,6 +1,7 @@
 #include "filters/geometry/DistortionModel.h"
 
 #include "filters/geometry/DistortionCorrection.h"
+#include "imaging/conversion/ConvertDIB.h"
 #include "imaging/core/Pixels.h"
 #include "tests/imaging/ImagingTest.h"
 
@@ -112,6 +113,21 @@ TEST_F(DistortionTest, ProfilesMayGiveOnePlaceOrThree) {
   EXPECT_TRUE(SamePixels(
       Correct(source, {.m_bUseLensProfile = true}, std::make_unique<ShiftingProfile>(true, 0)), source))
       << "a profile that isn't ready";
+}
+
+// Where one colour lies outside the whole pixel does, whatever the format and the processor.
+TEST_F(DistortionTest, ColoursThatLeaveThePictureLeaveItTogether) {
+  CDIBHandle opaque = MakePattern({.width = 600, .height = 20}),
+             translucent = ConvertDIBToFormat(opaque, kFormat32);
+  const DistortionCorrectionFields fields = {.m_nRedCyan = -80, .m_nBlueYellow = -80};
+  CDIBHandle expected = Correct(opaque, fields), result = Correct(translucent, fields);
+  for (int x = 0; x < 600; ++x) {
+    const Bgra32 pixel = PixelRow<Bgra32>(*result, 10)[x];
+    EXPECT_EQ((Bgr24{pixel.blue, pixel.green, pixel.red} == Bgr24{}),
+              PixelRow<Bgr24>(*expected, 10)[x] == Bgr24{})
+        << x;
+  }
+  EXPECT_EQ(PixelRow<Bgr24>(*expected, 10)[0], Bgr24{});
 }
 
 TEST_F(DistortionTest, WhatLiesOutsideIsFilledOrKeepsItsPlace) {

@@ -102,7 +102,7 @@ TEST_F(GaussianBlur, WhiteStaysWhite) {
     for (SIZE size : {SIZE{1, 1}, SIZE{19, 3}, SIZE{4, 3000}, SIZE{3000, 4}}) {
       CDIBHandle source = NewDIB(MakeShape(format, size));
       for (int y = 0; y < size.cy; ++y) std::memset(source->GetRow(y), 255, source->GetStride());
-      for (float radius : {0.f, 1.f, 30.f, 127.5f, 1000.f}) {
+      for (float radius : {0.f, 1.f, 30.f, 127.5f, 1000.f, 9000.f}) {
         for (int flags = 0; flags < 4; ++flags) {
           CDIBHandle result = Blur(source, {radius, flags % 2 != 0, flags / 2 != 0});
           ASSERT_TRUE(result);

@@ -55,6 +55,8 @@ TEST_F(ToneFilters, GiveTheStatedValues) {
       {"lightness ends at white", Change<CHSL>(blue, {.m_nLightness = 100}), white},
       {"hues go round", Change<CHSL>({0, 0, 255}, {.m_nHue = -167}),
        Change<CHSL>({0, 0, 255}, {.m_nHue = -67})},
+      {"more turns than a number has an opposite", Change<CHSL>({0, 0, 255}, {.m_nHue = INT_MIN}),
+       Change<CHSL>({0, 0, 255}, {.m_nHue = -48})},
       {"gamma", Change<CGamma>({64, 128, 255}, {.m_dGamma = 2.2}), {136, 186, 255}},
       {"no gamma below 0", Change<CGamma>(blue, {.m_dGamma = -1}), {1, 2, 3}},
       {"nor one that is no number", Change<CGamma>(blue, {.m_dGamma = NAN}), {1, 2, 3}},

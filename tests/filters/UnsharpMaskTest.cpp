@@ -141,6 +141,9 @@ TEST_F(UnsharpMaskTest, ValuesFromDocumentsCantTurnAPictureToNoise) {
   EXPECT_TRUE(
       same({.m_nAmount = INT32_MAX, .m_nThreshold = 1}, {.m_nAmount = INT32_MAX - 1, .m_nThreshold = 1}));
   EXPECT_FALSE(RunWith({.m_fRadius = NAN}, source));
+  // Masks that no photo needs, and no memory holds.
+  EXPECT_FALSE(
+      RunWith({.m_nMaskAmount = 50, .m_sizeMaskRef = {9, 9}, .m_sizeMaskTarget = {60'000, 60'000}}, source));
 }
 
 TEST_F(UnsharpMaskTest, WhatIsKeptServesOnlyPicturesOfItsKind) {

@@ -167,4 +167,10 @@ TEST_F(PageDecodeTest, ReportsTheDecodersMarks) {
   EXPECT_TRUE(pages->IsPageTurnedQuarter(0));
 }
 
+TEST_F(PageDecodeTest, CountsNoFurtherThanFilesGo) {
+  CPages pages({{.width = 3, .height = 2, .hasNoEnd = true}});
+  EXPECT_EQ(pages->CountPages(), 0);
+  EXPECT_EQ(pages->GetPageCount(), 100'000);
+}
+
 }  // namespace

@@ -2,6 +2,7 @@
 
 #include "ImagingTest.h"
 #include "imaging/drawing/DrawDIB.h"
+#include "imaging/processing/ImagePlacement.h"
 #include "imaging/scaling/ScaleDIB.h"
 #include "platform/files/Paths.h"
 #include "platform/gdi/DeviceContexts.h"
@@ -21,6 +22,15 @@ struct DIBSwapFile : ImagingTest {
 
   tests::TempFolder folder;
 };
+
+TEST_F(DIBSwapFile, PicturesInStripsTakeOthers) {
+  CDIBHandle dib = factory->ReadDIBFromDisk(Write("2;2;24;6;", "abcdefghijkl"), true);
+  ASSERT_TRUE(dib && dib->IsStriped());
+  CDIBHandle white = NewDIB({.width = 1, .height = 1, .bits = 8});
+  *white->GetRow(0) = 255;
+  PlaceDIB24(white, dib, 1, 0);
+  EXPECT_EQ(std::string(reinterpret_cast<char*>(dib->GetRow(1)), 6), "ghi\xFF\xFF\xFF");
+}
 
 TEST_F(DIBSwapFile, ReadsRowsInMemoryOrder) {
   for (bool strips : {false, true}) {

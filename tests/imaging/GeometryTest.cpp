@@ -138,6 +138,12 @@ TEST(Geometry, RegionsFindTheirMask) {
   EXPECT_EQ(outY, 6 + 30) << "no more rows than there are";
   EXPECT_EQ(maskColumn, 0);
   EXPECT_EQ(maskRow, 50 - 30 - 1);
+
+  const RECT area = {0, 0, 9, 9};
+  ComputeFilterRegionGeometry(&area, &region, &copy, &reference, {90, 80}, {90, 80}, 200, {INT_MIN, INT_MIN},
+                              true, &inY, &outY, &inX, &outX, &offsetY, &offsetX, &maskRow, &maskColumn,
+                              &scale);
+  EXPECT_EQ(maskRow, 0) << "a mask that can't be";
 }
 
 }  // namespace

@@ -4,6 +4,9 @@
 #include <functional>
 #include <new>
 
+#include "filters/tone/PointFilters.h"
+#include "imaging/processing/FlipRotate.h"
+#include "imaging/processing/SquaredTentBlur.h"
 #include "platform/files/Paths.h"
 #include "platform/gdi/DeviceContexts.h"
 #include "tests/TempFolder.h"
@@ -70,6 +73,43 @@ TEST_F(NoMemory, RequestsFailWhicheverBlockIsMissing) {
       EXPECT_EQ(factory->HasAllocationFailed(), !result) << r.name << ", block " << blocks;
     }
     EXPECT_TRUE(result && blocks > 0) << r.name;
+  }
+}
+
+// Whichever block is missing: there is no picture, or the right one.
+TEST_F(NoMemory, NothingIsHalfDone) {
+  const CDIBHandle image = MakePattern({.width = 64, .height = 64}),
+                   high = MakePattern({.width = 64, .height = 64, .bits = 16});
+  const CDIBHandle greys = MakePattern({.width = 9, .height = 9, .bits = 8}), wide = MakePattern({9, 9, 64});
+  auto blur = [](auto method, const CDIBHandle& source) {
+    CDIBHandle result = NewDIB(source->GetShape());
+    return result && method(source, result, 3, {}) ? result : CDIBHandle();
+  };
+  CSolarize filter;
+  CSolarizeParams params;
+  const struct {
+    const char* name;
+    std::function<CDIBHandle()> make;
+  } rows[] = {
+      {"turned", [&] { return RotateDIBRightAngle(image, 90); }},
+      {"mirrored", [&] { return FlipMirrorDIB(image, true, true); }},
+      {"smoothed", [&] { return blur(IP_SquaredTentBlur8, greys); }},
+      {"smoothed, 16 bits", [&] { return blur(IP_SquaredTentBlur16, wide); }},
+      {"filtered in strips", [&] { return filter.Run(image, &params); }},
+      {"filtered in another format", [&] { return filter.Run(high, &params); }},
+  };
+  for (auto& row : rows) {
+    const CDIBHandle expected = row.make();
+    ASSERT_TRUE(expected) << row.name;
+    for (int blocks = 0; blocks < 500; ++blocks) {
+      t_blocksLeft = blocks;
+      CDIBHandle result = row.make();
+      const bool wasEnough = t_blocksLeft > 0;
+      t_blocksLeft = INT32_MAX;
+      EXPECT_TRUE(!result || SamePixels(result, expected)) << row.name << ", block " << blocks;
+      if (wasEnough) break;
+      EXPECT_LT(blocks, 499) << row.name;
+    }
   }
 }
 

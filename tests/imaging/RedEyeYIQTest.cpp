@@ -73,6 +73,15 @@ TEST_F(RedEyeYIQ, RectanglesMayLeaveTheImage) {
   EXPECT_FALSE(IP_RedeyeCorrectRectYIQ(image, NewDIB({.width = 39, .height = 30}), 128, {0, 0, 9, 9}, 1, 0));
 }
 
+// 1 - 9 / 25 is a square: 4/5 of 10 columns, not a hair less.
+TEST_F(RedEyeYIQ, EllipsesAreAsWideAsTheirFormulaSays) {
+  Paint({0, 0, 40, 30});
+  Paint({0, 0, 3, 3}, kSkin);
+  CDIBHandle result = CorrectRedeyeDIBYIQ(image, 255, {10, 10, 30, 20}, 1, 0);
+  const Bgr24* row = PixelRow<Bgr24>(*result, 18);
+  EXPECT_EQ(std::count_if(row, row + 40, [](const Bgr24& pixel) { return pixel != kRed; }), 15);
+}
+
 // Four times over the rows; the result is only touched in the last pass.
 TEST_F(RedEyeYIQ, ReportsEveryPassAndStops) {
   Paint({10, 10, 20, 20});

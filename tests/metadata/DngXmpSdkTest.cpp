@@ -170,6 +170,15 @@ TEST_F(DngXmpSdk, RefusesWhatWouldStopTheProgram) {
     EXPECT_THROW(xmp.Parse(row.packet), dng_exception) << row.name;
     EXPECT_FALSE(xmp.Exists("dc:x")) << row.name;
   }
+  // What is merely large may be of use to others: it stays until something is set.
+  dng_xmp_sdk large;
+  const std::string packet = Packet(names);
+  EXPECT_THROW(large.Parse(packet), dng_exception);
+  large.Remove("dc:source");
+  EXPECT_EQ(large.Serialize(), packet);
+  large.SetString("dc:source", dng_string());
+  EXPECT_LT(large.Serialize().size(), packet.size());
+
   dng_xmp_sdk xmp;
   xmp.Parse(
       Packet("<dc:subject><rdf:Bag>" + Repeat("<rdf:li>a</rdf:li>", 50'000) + "</rdf:Bag></dc:subject>"));

@@ -234,6 +234,22 @@ TEST_F(MetadataWriter, KeepsWhatTheTargetCanHold) {
   EXPECT_EQ(refreshed.GetProperty("tiff:Make"), "B");
 }
 
+// Some cameras write a tag into two directories, and programs differ in which one they read.
+TEST_F(MetadataWriter, ChangesEveryEntryOfATag) {
+  for (const char* date : {"2011:07:04 09:05:03", ""}) {
+    auto* chain = new ExifMetadataItem(306, ExifType::Ascii, "2001:01:01 00:00:00", UINT32_MAX);
+    chain->next = new ExifMetadataItem(271, ExifType::Ascii, "A", UINT32_MAX);
+    chain->next->next = new ExifMetadataItem(*chain);
+    Sets change;
+    change.Add(306, date);
+    const List written = List().Add(new CExifMetadataItem(chain)).Write({.writeExif = 1}, change);
+    int entries = 0;
+    for (auto* item = GetExifFromMetadataList(written); item; item = item->next)
+      entries += item->tag == 306 && item->GetAscii() == date;
+    EXPECT_EQ(entries, 2) << date;
+  }
+}
+
 TEST_F(MetadataWriter, BlankTextsOfCamerasLeaveXmpAlone) {
   Sets blank;
   blank.Add(270, "").Add(315, "   ").Add(271, "").Add(306, "0000:00:00 00:00:00");

@@ -109,7 +109,10 @@ bool ShowFile(const std::string& path, bool asPacket) {
   IImage image(platform::DrivePath(std::filesystem::absolute(path).native()).c_str());
   ExifMetadata* exif = image.GetExifMetadata(-1);
   if (!exif) return false;
-  if (asPacket) return ShowPacket(image), true;
+  if (asPacket) {
+    ShowPacket(image);
+    return true;
+  }
   Show(*exif);
   Show(*image.GetIptcMetadata(-1));
   Show(*image.GetQelMetadata(-1));

@@ -113,6 +113,7 @@ void Choose(const Planes& planes, int place, uint16_t* pixel) {
 }  // namespace
 
 bool ahd_interpolate_bands(const CFAImage& image) {
+  if (image.PatternCode == kCFA16x16) return false;  // it has greens of two kinds side by side
   fill_border_average(image, kBorder);
   const CFASamples samples(image);
   const PatternListTable table =

@@ -4,5 +4,6 @@
 
 #include "develop/detail/CFAPattern.h"
 
-// Writes the picture over the mosaic's pixels. False when there is no memory.
+// Writes the picture over the mosaic's pixels. False when there is no memory, and for the pattern of sixteen
+// rows.
 bool ahd_interpolate_bands(const CFAImage& image);

@@ -32,6 +32,13 @@ constexpr char kSixteenBySixteen[] =
     "2132312103020202"
     "0310020321311313";
 
+// The place that stands for one beyond the edge: the nearest in the same cell of the pattern.
+int GetInside(int at, int size) {
+  constexpr int kPeriod = 6;
+  if (at < 0) return (at % kPeriod + kPeriod) % kPeriod;
+  return at < size ? at : at - (at - size + kPeriod) / kPeriod * kPeriod;
+}
+
 }  // namespace
 
 int cfa_colour_at(uint32_t code, int row, int column) {
@@ -66,19 +73,25 @@ void fill_border_average(const CFAImage& image, int borderWidth) {
                });
 }
 
-CFASamples::CFASamples(const CFAImage& image)
-    : width(image.Width), m_memory(AllocatePixels(sizeof(uint16_t) * image.Width * image.Height)) {
+CFASamples::CFASamples(const CFAImage& image, int margin)
+    : width(image.Width + 2 * margin),
+      m_memory(AllocatePixels(sizeof(uint16_t) * width * (image.Height + 2 * margin))) {
   if (!m_memory) throw std::bad_alloc();
-  ParallelRows({.count = image.Height, .threads = ThreadsForPixels(int64_t{image.Width} * image.Height)},
-               [&](int y, int) {
-                 constexpr int kPeriod = 48;  // of all patterns
-                 int colors[kPeriod];
-                 for (int x = 0; x < kPeriod; ++x) colors[x] = cfa_colour_at(image.PatternCode, y, x);
-                 const uint16_t* words = image.At(y, 0);
-                 uint16_t* row = Row(y);
-                 for (int x = 0; x < width; x += kPeriod) {
-                   int count = std::min(kPeriod, width - x);
-                   for (int i = 0; i < count; ++i) row[x + i] = words[4 * (x + i) + colors[i]];
-                 }
-               });
+  const int height = image.Height + 2 * margin;
+  ParallelRows({.count = height, .threads = ThreadsForPixels(int64_t{width} * height)}, [&](int stored, int) {
+    const int y = GetInside(stored - margin, image.Height);
+    constexpr int kPeriod = 48;  // of all patterns
+    int colors[kPeriod];
+    for (int x = 0; x < kPeriod; ++x) colors[x] = cfa_colour_at(image.PatternCode, y, x);
+    const uint16_t* words = image.At(y, 0);
+    uint16_t* row = Row(stored) + margin;
+    for (int x = 0; x < image.Width; x += kPeriod) {
+      int count = std::min(kPeriod, image.Width - x);
+      for (int i = 0; i < count; ++i) row[x + i] = words[4 * (x + i) + colors[i]];
+    }
+    for (int x = 1; x <= margin; ++x) {
+      row[-x] = row[GetInside(-x, image.Width)];
+      row[image.Width + x - 1] = row[GetInside(image.Width + x - 1, image.Width)];
+    }
+  });
 }

@@ -43,7 +43,9 @@ void fill_border_average(const CFAImage& image, int borderWidth);
 // The samples alone, as they are before an interpolation writes.
 class CFASamples {
  public:
-  explicit CFASamples(const CFAImage& image);
+  // With a margin the 6 x 6 pattern goes on beyond the edges, with the samples of its outermost period. Then
+  // row and column 0 lie that far outside.
+  explicit CFASamples(const CFAImage& image, int margin = 0);
   uint16_t* Row(int y) const { return reinterpret_cast<uint16_t*>(m_memory.get()) + size_t(y) * width; }
   const int width;
 

@@ -8,7 +8,7 @@
 // Writes the picture over the mosaic's pixels. False when it was stopped.
 bool lmmse_interpolate_bands(const CFAImage& image, const Progress& progress);
 
-// The form for the pattern of six rows and columns, for all pixels that aren't near the edge.
+// The form for the pattern of six rows and columns.
 bool lmmse_interpolate_pattern(const CFAImage& image, const Progress& progress);
 
 // The form for patterns of two rows and two columns, with as many medians of the differences as the image

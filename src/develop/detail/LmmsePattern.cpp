@@ -9,6 +9,7 @@
 namespace {
 
 constexpr int kPeriod = 6, kMargin = 16;
+constexpr int kBeyond = 18;  // whole periods around the picture, so that its edges have neighbours, too
 constexpr int kTileWidth = 576, kTileHeight = 256;
 constexpr int kCells = (kTileWidth + 2 * kMargin) / kPeriod + 2 + 8;  // of one kind in a row
 
@@ -42,6 +43,7 @@ constexpr auto kFirstRows = [] {
 }();
 constexpr size_t kTileMemory = size_t{kFirstRows[kPlanes]} * kPeriod * kCells;
 
+// Places in the samples count from the first one beyond the edge.
 struct Mosaic {
   const CFAImage& image;
   const CFASamples samples;
@@ -217,7 +219,7 @@ void Tile::Store(int y) {
     }
     ToWords(green, words[1] - m_offset, cells);
     for (int i = cells.first; i < cells.end; ++i) {
-      uint16_t* pixel = m.image.At(y, i * kPeriod + x);
+      uint16_t* pixel = m.image.At(y - kBeyond, i * kPeriod + x - kBeyond);
       for (int k = 0; k < 3; ++k) pixel[k] = static_cast<uint16_t>(words[k][i - m_offset]);
     }
   });
@@ -226,9 +228,9 @@ void Tile::Store(int y) {
 }  // namespace
 
 bool lmmse_interpolate_pattern(const CFAImage& image, const Progress& progress) {
-  const Mosaic mosaic = {image, CFASamples(image), build_pattern_lists(image.PatternCode),
+  const Mosaic mosaic = {image, CFASamples(image, kBeyond), build_pattern_lists(image.PatternCode),
                          MakeLowPass(8, 32)};
-  const TileLoop tiles = {.range = {kMargin, image.Height - kMargin, kMargin, image.Width - kMargin},
+  const TileLoop tiles = {.range = {kBeyond, image.Height + kBeyond, kBeyond, image.Width + kBeyond},
                           .width = kTileWidth,
                           .height = kTileHeight,
                           .memory = kTileMemory * sizeof(float),
@@ -240,6 +242,9 @@ bool lmmse_interpolate_pattern(const CFAImage& image, const Progress& progress) 
 }
 
 bool lmmse_interpolate_bands(const CFAImage& image, const Progress& progress) {
+  // Small pictures stay averages.
+  bool isSmall = std::min(image.Height, image.Width) <= 2 * kMargin;
+  if (image.PatternCode == kCFA6x6 && !isSmall) return lmmse_interpolate_pattern(image, progress);
   fill_border_average(image, kMargin);
-  return image.PatternCode == kCFA6x6 ? lmmse_interpolate_pattern(image, progress) : lmmse_interpolate(image);
+  return image.PatternCode == kCFA6x6 || lmmse_interpolate(image);
 }

@@ -14,6 +14,8 @@ namespace {
 // What belongs to one column pass at a time: so many bytes of neighbouring columns, whose sums stay in the
 // nearest cache.
 constexpr int kColumnBytes = 960;
+// Wider tents have sums that a float doesn't hold well enough: white would turn grey.
+constexpr float kWidestForFloats = 1000;
 // Rows that are turned into columns of their own.
 constexpr int kRowsAtOnce = 32;
 
@@ -145,7 +147,8 @@ bool BlurWithTent(const CDIB& source, const CDIB& output, const TentBlur& blur, 
   // Only colours go through strips.
   if (source.IsGrey() && (source.IsStriped() || output.IsStriped())) return false;
   return WithPixels<Bgr24, Rgba64, Grey8, Grey16>(source, [&]<class Pixel>() {
-    return blur.wholeWeights ? Passes<Pixel, double>(source, output, blur, progress).Run()
-                             : Passes<Pixel, float>(source, output, blur, progress).Run();
+    return blur.wholeWeights || blur.radius > kWidestForFloats
+               ? Passes<Pixel, double>(source, output, blur, progress).Run()
+               : Passes<Pixel, float>(source, output, blur, progress).Run();
   });
 }

@@ -8,6 +8,7 @@
 #include "imaging/conversion/ConvertDIB.h"
 #include "imaging/core/DIBFactory.h"
 #include "imaging/core/ParallelRows.h"
+#include "imaging/processing/Geometry.h"
 #include "imaging/scaling/ResampleDIB.h"
 
 void CUnsharpMask::ReleaseCache() {
@@ -22,6 +23,13 @@ void CUnsharpMask::EnableCache(bool enable) {
   TFilter::EnableCache(enable);
 }
 
+namespace {
+
+// Larger than any photo: its memory would only be gone.
+bool IsBeyondReason(SIZE mask) { return double{1} * mask.cx * mask.cy > (1 << 29); }
+
+}  // namespace
+
 CDIBHandle CUnsharpMask::Process(const CDIBHandle& source, const CFilterParams* allParams) {
   const CUnsharpMaskParams& params = Own(allParams);
   const Progress all = params;
@@ -29,6 +37,9 @@ CDIBHandle CUnsharpMask::Process(const CDIBHandle& source, const CFilterParams* 
   if (params.m_pDevelopParams) local = GetLocalSharpness(*params.m_pDevelopParams, params.m_bShowDetailMask);
 
   bool masksEdges = params.m_nMaskAmount > 0 || params.m_bShowMask;
+  if (masksEdges &&
+      (IsBeyondReason(params.m_sizeMaskTarget) || IsBeyondReason(GetRectSize(params.m_rcMaskCrop))))
+    return {};
   CDIBHandle output = source;
   if (!params.m_bInPlace || masksEdges) {
     DIBShape shape = source->GetShape();

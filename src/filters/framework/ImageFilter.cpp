@@ -6,6 +6,7 @@
 
 #include "filters/framework/OpenCLContext.h"
 #include "foundation/FeatureTable.h"
+#include "foundation/system/DebugOutput.h"
 #include "foundation/text/ResourceStrings.h"
 #include "imaging/conversion/ConvertDIB.h"
 #include "imaging/conversion/GreyRamp.h"
@@ -47,7 +48,9 @@ CDIBHandle CImageFilter::Run(const CDIBHandle& source, const CFilterParams* para
       }
     }
   } catch (...) {
-    // Memory ran out. What has been made by now is still of use; it may be in the filter's format.
+    DebugPrintException(u"CImageFilter::Run");
+    // What has been made by now may be in the filter's format, or lack its alpha.
+    return {};
   }
   if (result) result->AddFlags(source->GetFlags());
   return result;

@@ -6,6 +6,7 @@
 
 #include "filters/FilterTable.h"
 #include "filters/framework/ImageFilter.h"
+#include "foundation/system/DebugOutput.h"
 #include "imaging/core/DIBFactory.h"
 #include "imaging/core/ParallelRows.h"
 
@@ -115,12 +116,15 @@ bool CImageFilter::RunJobs(std::vector<FilterStripJob>& jobs, const ParamsOfStri
   ParallelRows({.count = count, .threads = count}, [&](int row, int) {
     FilterStripJob& job = row == 0 ? jobs.back() : jobs[row - 1];
     try {
-      if (row == 0)
+      if (!job.m_dibSource) {
+        // There was no memory for the strip.
+      } else if (row == 0) {
         job.m_dibResult = ProcessSource(job.m_dibSource, job.m_pParams);
-      else if (goesOn)
+      } else if (goesOn) {
         StripThreadProc(&job);
+      }
     } catch (...) {
-      // Memory ran out: the job has no result.
+      DebugPrintException(u"CImageFilter::RunJobs");
     }
     if (!job.m_dibResult) goesOn = 0;
   });

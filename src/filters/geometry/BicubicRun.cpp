@@ -19,7 +19,7 @@ struct Axis {
   alignas(32) float weights[4][kMost];
 };
 
-// How many there are before the first that doesn't.
+// How many points, from the first on, lie well inside the picture.
 AVX2 int CountWellInside(const double* x, const double* y, int width, int height, int count) {
   const __m256d first = _mm256_set1_pd(1), right = _mm256_set1_pd(width - 4),
                 top = _mm256_set1_pd(height - 4);

@@ -69,7 +69,7 @@ struct GeometrySampler::Of : Typed {
     const bool isApart = kCanTakeApart<Pixel> && run.hasOwnRedAndBlue;
     for (int i = 0; i < run.count; ++i) {
       if constexpr (!std::is_same_v<Pixel, Grey8>) {
-        if (isBicubic && !isApart && !settings.nearestOnTransparent) {
+        if (isBicubic && !run.hasOwnRedAndBlue && !settings.nearestOnTransparent) {
           i += SampleBicubicRun(source, run.places.x + i, run.places.y + i, run.count - i, rounding, out + i);
           if (i == run.count) break;
         }

@@ -1,7 +1,5 @@
 #include "filters/tone/HSL.h"
 
-#include <cstdlib>
-
 #include "filters/framework/ForRows.h"
 #include "imaging/core/HSL.h"
 #include "imaging/core/Pixels.h"
@@ -10,8 +8,7 @@ bool CHSL::Render(const CDIB& source, const CDIB& output, const CHSLParams& para
   const float* plane = GetHSLPlane(params);
   if (!plane) return false;
   // Whole turns change nothing.
-  int turn = std::abs(params.m_nHue) > 100 ? params.m_nHue % 100 : params.m_nHue;
-  float byHue = static_cast<float>(turn) * 0.01F,
+  float byHue = static_cast<float>(params.m_nHue % 100) * 0.01F,
         bySaturation = static_cast<float>(params.m_nSaturation) * 0.01F,
         byLightness = static_cast<float>(params.m_nLightness) * 0.01F;
   int width = source.GetWidth();

@@ -4,6 +4,7 @@
 #include <string_view>
 #include <vector>
 
+#include "foundation/system/DebugOutput.h"
 #include "foundation/text/TextConvert.h"
 #include "platform/files/AtomicFile.h"
 #include "platform/files/Files.h"
@@ -165,13 +166,17 @@ DescriptionFile::DescriptionFile(const char16_t* path, BOOL hidden, BOOL oem, BO
 
 DescriptionFile::~DescriptionFile() {
   if (!m_isModified || m_isUnreadable) return;
-  std::string content;
-  for (int i = 0; i < m_entries.m_nCount; ++i) {
-    const Pair& entry = *m_entries.GetAt(i);
-    content += FormatLine(entry.name, entry.description.value_or(""));
+  try {
+    std::string content;
+    for (int i = 0; i < m_entries.m_nCount; ++i) {
+      const Pair& entry = *m_entries.GetAt(i);
+      content += FormatLine(entry.name, entry.description.value_or(""));
+    }
+    content += m_otherLines;
+    WriteList(m_path, content, m_bHidden);
+  } catch (const std::exception&) {
+    DebugPrintException(u"DescriptionFile");  // the list stays as it was
   }
-  content += m_otherLines;
-  WriteList(m_path, content, m_bHidden);
 }
 
 void DescriptionFile::Load() {

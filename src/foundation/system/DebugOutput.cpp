@@ -1,6 +1,7 @@
 #include "foundation/system/DebugOutput.h"
 
 #include <algorithm>
+#include <exception>
 #include <iterator>
 
 #include "platform/system/Debug.h"
@@ -53,4 +54,16 @@ void PrintDebugPlace(int line, const char16_t* file, const char16_t* format,
   else
     text.Add(u"*** vsprintf error ***", {});
   text.Write();
+}
+
+void DebugPrintException(const char16_t* place) noexcept {
+  try {
+    throw;
+  } catch (const std::exception& caught) {
+    try {
+      DebugPrintf(u"%s: %S", place, caught.what());
+    } catch (...) {  // there is no memory even for the line
+    }
+  } catch (...) {  // nothing that has a text
+  }
 }

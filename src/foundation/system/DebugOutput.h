@@ -32,5 +32,9 @@ int DebugPrintLastError(const char16_t* format, Arguments... arguments) {
   return PrintDebugErrorText(GetLastError(), format, {platform::FormatArgument(arguments)...});
 }
 
+// Within a catch block: tells what was caught there, so that a fault of ours can be told from a lack of
+// memory.
+void DebugPrintException(const char16_t* place) noexcept;
+
 // Names a place for whoever sets a breakpoint here.
 inline void TraceMarker(const char16_t* /*label*/, int) {}

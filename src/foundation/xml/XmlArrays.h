@@ -36,7 +36,10 @@ bool XmlGetSparseArray(const CXMLNode* node, const char16_t* name, std::vector<T
   if (!XmlGetIntAttribute(element, u"Size", size) || size < 0 || size > kMaxXmlArraySize) return false;
   values.resize(size);
   for (const CXMLNode* child : element->FindChildrenByName(u"Value")) {
-    if (!XmlGetIntAttribute(child, u"Index", index)) return values.clear(), false;
+    if (!XmlGetIntAttribute(child, u"Index", index)) {
+      values.clear();
+      return false;
+    }
     if (index < 0 || index >= size) continue;
     values[index] = child->m_pszText ? XmlReadNumber<Stored>(child->m_pszText) : 0;
   }

@@ -246,7 +246,7 @@ void CDIB::GetPixelBGRA(uint8_t bgra[4], int x, int y) const {
 }
 
 void CDIB::SetPixel24(int x, int y, const uint8_t bgr[3]) {
-  std::memcpy(m_bits + static_cast<size_t>(m_stride) * (GetHeight() - 1 - y) + 3 * x, bgr, 3);
+  std::memcpy(GetRow(GetHeight() - 1 - y) + 3 * x, bgr, 3);
 }
 
 bool CDIB::CopyBitsTo(uint8_t* buffer) const {

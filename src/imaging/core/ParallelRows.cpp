@@ -4,6 +4,7 @@
 #include <atomic>
 #include <vector>
 
+#include "foundation/system/DebugOutput.h"
 #include "imaging/core/DIB.h"
 #include "platform/threads/ThreadPool.h"
 
@@ -74,6 +75,7 @@ bool ParallelRows(const RowLoop& loop, const std::function<void(int row, int thr
           runRows(first + block * blockRows, std::min(first + (block + 1) * blockRows, end), thread);
       }
     } catch (...) {
+      DebugPrintException(u"ParallelRows");
       stopped = true;
     }
   };

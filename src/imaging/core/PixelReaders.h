@@ -63,12 +63,13 @@ struct Reader64 {
 template <class Use>
 bool WithPixelReader(int depth, const RGBQUAD* colors, const Use& use) {
   switch (depth) {
-    case 1: return use(IndexReader<1>{colors}), true;
-    case 4: return use(IndexReader<4>{colors}), true;
-    case 8: return use(IndexReader<8>{colors}), true;
+    case 1: use(IndexReader<1>{colors}); break;
+    case 4: use(IndexReader<4>{colors}); break;
+    case 8: use(IndexReader<8>{colors}); break;
     case 15:
-    case 16: return use(Reader555{}), true;
-    case 24: return use(Reader24{}), true;
+    case 16: use(Reader555{}); break;
+    case 24: use(Reader24{}); break;
     default: return false;
   }
+  return true;
 }

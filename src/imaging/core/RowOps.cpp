@@ -253,18 +253,19 @@ void PickBits(const uint8_t* from, int fromWidth, uint8_t* to, int toWidth) {
 bool ScaleRowNearest(const uint8_t* from, int fromWidth, uint8_t* to, int toWidth, int bits) {
   if (toWidth <= 0) return false;
   switch (bits) {
-    case 1: return PickBits(from, fromWidth, to, toWidth), true;
+    case 1: PickBits(from, fromWidth, to, toWidth); break;
     case 4:
       std::memset(to, 0, (toWidth + 1) / 2);
       PickNearest(fromWidth, toWidth, [=](int source, int x) { SetNibble(to, x, Nibble(from, source)); });
-      return true;
-    case 8: return PickBytes<1>(from, fromWidth, to, toWidth), true;
-    case 16: return PickBytes<2>(from, fromWidth, to, toWidth), true;
-    case 24: return PickBytes<3>(from, fromWidth, to, toWidth), true;
-    case 32: return PickBytes<4>(from, fromWidth, to, toWidth), true;
-    case 64: return PickBytes<8>(from, fromWidth, to, toWidth), true;
+      break;
+    case 8: PickBytes<1>(from, fromWidth, to, toWidth); break;
+    case 16: PickBytes<2>(from, fromWidth, to, toWidth); break;
+    case 24: PickBytes<3>(from, fromWidth, to, toWidth); break;
+    case 32: PickBytes<4>(from, fromWidth, to, toWidth); break;
+    case 64: PickBytes<8>(from, fromWidth, to, toWidth); break;
     default: return false;
   }
+  return true;
 }
 
 void ScaleRow555To24Nearest(const uint8_t* from, int fromWidth, uint8_t* to, int toWidth) {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <new>
 #include <vector>
 
 #include "imaging/core/DIBFactory.h"
@@ -146,28 +147,34 @@ CDIBHandle RotateDIBRightAngle(const CDIBHandle& source, int angle, const Progre
 }
 
 bool IP_FlipMirror(const CDIBHandle& source, const CDIBHandle& result, bool mirror, bool flip,
-                   const Progress& progress) {
+                   const Progress& progress) try {
   if (!source || !CanArrange(source->GetBitCount())) return false;
   if (!source->IsSameSize(result) || result->GetBitCount() != source->GetBitCount()) return false;
   auto rows = PictureOf<const uint8_t>(source);
   if (flip) rows.Flip();
   return CopyRows(rows, PictureOf<uint8_t>(result), mirror, progress);
+} catch (const std::bad_alloc&) {
+  return false;
 }
 
 bool IP_RotateRightAngle(const CDIBHandle& source, const CDIBHandle& result, int angle,
-                         const Progress& progress) {
+                         const Progress& progress) try {
   if (!source || !result) return false;
   int threads = LoopOver(*source).threads;
   return Rotate(PictureOf<const uint8_t>(source), PictureOf<uint8_t>(result), angle, threads, progress);
+} catch (const std::bad_alloc&) {
+  return false;
 }
 
 bool IP_RotateRightAngleBits(const BITMAPINFOHEADER* sourceHeader, const uint8_t* sourceBits,
                              const BITMAPINFOHEADER* resultHeader, uint8_t* resultBits, int angle,
-                             const Progress& progress) {
+                             const Progress& progress) try {
   // Negative heights would turn the other way.
   if (sourceHeader->biWidth < 0 || sourceHeader->biHeight < 0 || resultHeader->biHeight < 0) return false;
   return Rotate(PictureOf(*sourceHeader, sourceBits), PictureOf(*resultHeader, resultBits), angle, 1,
                 progress);
+} catch (const std::bad_alloc&) {
+  return false;
 }
 
 void RotatePOINTsByRightAngle(SIZE size, int angle, std::span<POINT> points) {

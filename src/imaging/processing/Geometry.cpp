@@ -235,7 +235,7 @@ void ComputeFilterRegionGeometry(const RECT* area, const RECT* region, RECT* reg
   RECT clip = {};
   if (clipToMask) {
     clip = *area;
-    ClipRectToBounds(&clip, 0, maskSize.cx - 1, 0, maskSize.cy - 1);
+    ClipRectToBounds(&clip, 0, std::max(maskSize.cx, 0) - 1, 0, std::max(maskSize.cy, 0) - 1);
   }
   if (!IsRectEmpty(&clip)) {
     *outMaskColumn = clip.left;

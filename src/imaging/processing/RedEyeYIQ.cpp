@@ -33,9 +33,9 @@ class Ellipse {
 
   Span GetColumns(int y) const {
     if (y <= m_lowest || m_halfHeight <= 0) return {0, 0};
-    const double away = static_cast<double>(y - m_centerY) / static_cast<double>(m_halfHeight);
-    const auto half =
-        static_cast<int64_t>(std::sqrt(std::max(1 - away * away, 0.0)) * static_cast<double>(m_halfWidth));
+    const auto away = static_cast<double>(y - m_centerY), high = static_cast<double>(m_halfHeight);
+    const auto half = static_cast<int64_t>(std::sqrt(std::max(1 - away * away / (high * high), 0.0)) *
+                                           static_cast<double>(m_halfWidth));
     return Clip(m_centerX - half + 1, m_centerX + half, m_width);
   }
 

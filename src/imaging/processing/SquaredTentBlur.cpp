@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <new>
 #include <vector>
 
 #include "imaging/core/ParallelRows.h"
@@ -77,10 +78,12 @@ bool BlurPixels(const CDIB& source, const CDIB& result, int radius, const Progre
 }
 
 template <class... Pixels>
-bool Blur(const CDIBHandle& source, const CDIBHandle& result, int radius, const Progress& progress) {
+bool Blur(const CDIBHandle& source, const CDIBHandle& result, int radius, const Progress& progress) try {
   if (!source || !result || !result->HasShape(source->GetShape()) || radius < 1 || radius > 248) return false;
   return WithPixels<Pixels...>(
       *source, [&]<class Pixel>() { return BlurPixels<Pixel>(*source, *result, radius, progress); });
+} catch (const std::bad_alloc&) {
+  return false;
 }
 
 }  // namespace

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "metadata/exif/ExifTagNumbers.h"
+
 namespace {
 
 // The first of the values has the name `text`, the next one text + 1, up to the last.
@@ -13,51 +15,51 @@ constexpr uint16_t kShort = ExifType::Short, kByte = ExifType::Byte, kBytes = Ex
                    kLetter = ExifType::Ascii;
 
 constexpr Names kExif[] = {
-    {274, kShort, 1, 8, 35204},    // orientation
-    {296, kShort, 2, 3, 35495},    // resolution unit
-    {531, kShort, 1, 2, 35212},    // YCbCr positioning
-    {34850, kShort, 0, 8, 35185},  // exposure program
-    {34864, kShort, 0, 7, 37834},  // sensitivity type
-    {37383, kShort, 0, 6, 35174},  // metering
-    {37383, kShort, 255, 255, 35181},
-    {37384, kShort, 0, 0, 35174},  // light source
-    {37384, kShort, 1, 3, 35182},
-    {37384, kShort, 4, 4, 35222},
-    {37384, kShort, 9, 15, 35223},
-    {37384, kShort, 17, 24, 35230},
-    {37384, kShort, 255, 255, 35181},
-    {40961, kShort, 1, 1, 35202},  // colour space
-    {40961, kShort, 2, 2, 37812},
-    {40961, kShort, 65535, 65535, 35203},
-    {41488, kShort, 2, 3, 35495},  // focal plane resolution unit
-    {41495, kShort, 1, 5, 35195},  // sensing method
-    {41495, kShort, 7, 8, 35200},
-    {41728, kBytes, 3, 3, 35257},  // file source
-    {41729, kBytes, 1, 1, 35258},  // scene type
-    {41985, kShort, 0, 1, 35284},  // rendering
-    {41986, kShort, 0, 2, 35263},  // exposure mode
-    {41987, kShort, 0, 0, 35266},  // white balance
-    {41987, kShort, 1, 1, 35268},
-    {41989, kShort, 0, 0, kTextUnknown},  // focal length as of 35 mm film
-    {41990, kShort, 0, 3, 35259},         // scene capture type
-    {41991, kShort, 0, 4, 35269},         // gain
-    {41992, kShort, 0, 2, 35274},         // contrast
-    {41993, kShort, 0, 2, 35277},         // saturation
-    {41994, kShort, 0, 2, 35238},         // sharpness
-    {41996, kShort, 0, 3, 35280},         // distance range
-    {45061, kByte, 0, 1, 35244},          // altitude reference
-    {45065, kLetter, 'A', 'A', 35246},    // GPS status
-    {45065, kLetter, 'V', 'V', 35247},
-    {45066, kLetter, '2', '3', 35248},  // GPS measure mode
-    {45068, kLetter, 'K', 'K', 35250},  // speed
-    {45068, kLetter, 'M', 'N', 35251},
-    {45070, kLetter, 'T', 'T', 35253},  // directions of movement, picture and destination
-    {45070, kLetter, 'M', 'M', 35254},
-    {45072, kLetter, 'T', 'T', 35253},
-    {45072, kLetter, 'M', 'M', 35254},
-    {45079, kLetter, 'T', 'T', 35253},
-    {45079, kLetter, 'M', 'M', 35254},
-    {45086, kShort, 0, 1, 35255},  // differential correction
+    {ExifTag::Orientation, kShort, 1, 8, 35204},       // orientation
+    {ExifTag::ResolutionUnit, kShort, 2, 3, 35495},    // resolution unit
+    {ExifTag::YCbCrPositioning, kShort, 1, 2, 35212},  // YCbCr positioning
+    {ExifTag::ExposureProgram, kShort, 0, 8, 35185},   // exposure program
+    {ExifTag::SensitivityType, kShort, 0, 7, 37834},   // sensitivity type
+    {ExifTag::MeteringMode, kShort, 0, 6, 35174},      // metering
+    {ExifTag::MeteringMode, kShort, 255, 255, 35181},
+    {ExifTag::LightSource, kShort, 0, 0, 35174},  // light source
+    {ExifTag::LightSource, kShort, 1, 3, 35182},
+    {ExifTag::LightSource, kShort, 4, 4, 35222},
+    {ExifTag::LightSource, kShort, 9, 15, 35223},
+    {ExifTag::LightSource, kShort, 17, 24, 35230},
+    {ExifTag::LightSource, kShort, 255, 255, 35181},
+    {ExifTag::ColorSpace, kShort, 1, 1, 35202},  // colour space
+    {ExifTag::ColorSpace, kShort, 2, 2, 37812},
+    {ExifTag::ColorSpace, kShort, 65535, 65535, 35203},
+    {ExifTag::FocalPlaneResolutionUnit, kShort, 2, 3, 35495},  // focal plane resolution unit
+    {ExifTag::SensingMethod, kShort, 1, 5, 35195},             // sensing method
+    {ExifTag::SensingMethod, kShort, 7, 8, 35200},
+    {ExifTag::FileSource, kBytes, 3, 3, 35257},      // file source
+    {ExifTag::SceneType, kBytes, 1, 1, 35258},       // scene type
+    {ExifTag::CustomRendered, kShort, 0, 1, 35284},  // rendering
+    {ExifTag::ExposureMode, kShort, 0, 2, 35263},    // exposure mode
+    {ExifTag::WhiteBalance, kShort, 0, 0, 35266},    // white balance
+    {ExifTag::WhiteBalance, kShort, 1, 1, 35268},
+    {ExifTag::FocalLengthIn35mmFilm, kShort, 0, 0, kTextUnknown},  // focal length as of 35 mm film
+    {ExifTag::SceneCaptureType, kShort, 0, 3, 35259},              // scene capture type
+    {ExifTag::GainControl, kShort, 0, 4, 35269},                   // gain
+    {ExifTag::Contrast, kShort, 0, 2, 35274},                      // contrast
+    {ExifTag::Saturation, kShort, 0, 2, 35277},                    // saturation
+    {ExifTag::Sharpness, kShort, 0, 2, 35238},                     // sharpness
+    {ExifTag::SubjectDistanceRange, kShort, 0, 3, 35280},          // distance range
+    {ExifTag::GPSAltitudeRef, kByte, 0, 1, 35244},                 // altitude reference
+    {ExifTag::GPSStatus, kLetter, 'A', 'A', 35246},                // GPS status
+    {ExifTag::GPSStatus, kLetter, 'V', 'V', 35247},
+    {ExifTag::GPSMeasureMode, kLetter, '2', '3', 35248},  // GPS measure mode
+    {ExifTag::GPSSpeedRef, kLetter, 'K', 'K', 35250},     // speed
+    {ExifTag::GPSSpeedRef, kLetter, 'M', 'N', 35251},
+    {ExifTag::GPSTrackRef, kLetter, 'T', 'T', 35253},  // directions of movement, picture and destination
+    {ExifTag::GPSTrackRef, kLetter, 'M', 'M', 35254},
+    {ExifTag::GPSImgDirectionRef, kLetter, 'T', 'T', 35253},
+    {ExifTag::GPSImgDirectionRef, kLetter, 'M', 'M', 35254},
+    {ExifTag::GPSDestBearingRef, kLetter, 'T', 'T', 35253},
+    {ExifTag::GPSDestBearingRef, kLetter, 'M', 'M', 35254},
+    {ExifTag::GPSDifferential, kShort, 0, 1, 35255},  // differential correction
 };
 
 // Of any type.
@@ -83,11 +85,11 @@ int FindValueName(const ExifMetadataItem& item) {
   if (item.type == ExifType::Ascii) return Find(kExif, item.tag, item.type, item.GetValuePointer()[0]);
   if (item.count > 1) return 0;
   // A distance of 0 is unknown, and so is a brightness of -1.
-  if (item.tag == 37382 && item.type == ExifType::Rational) {
+  if (item.tag == ExifTag::SubjectDistance && item.type == ExifType::Rational) {
     auto distance = item.Get<uint32_t>();
     return distance == 0 ? kTextUnknown : distance == 0xFFFFFFFF ? kTextInfinite : 0;
   }
-  if (item.tag == 37379 && item.type == ExifType::SRational)
+  if (item.tag == ExifTag::BrightnessValue && item.type == ExifType::SRational)
     return item.Get<int32_t>() == -1 ? kTextUnknown : 0;
   uint32_t value = item.type == kShort ? item.Get<uint16_t>() : item.GetValuePointer()[0];
   return Find(kExif, item.tag, item.type, value);

@@ -7,14 +7,13 @@
 #include <vector>
 
 #include "metadata/DngString.h"
+#include "metadata/exif/ExifTagNumbers.h"
 #include "platform/dialog/MessageBox.h"
 #include "platform/text/CodePages.h"
 #include "platform/text/Numbers.h"
 #include "platform/text/Unicode.h"
 
 namespace {
-
-constexpr uint16_t kUserComment = 37510, kComponents = 37121, kFileSource = 41728, kSceneType = 41729;
 
 void SetComment(ExifEntry& item, std::u16string_view text) {
   std::string bytes("UNICODE", 8);
@@ -40,25 +39,30 @@ void SetCoordinate(ExifMetadataItem& item, const char16_t* text) {
 }
 
 int SetEditedText(ExifEntry& item, const char16_t* text, uint32_t length) {
-  if (item.tag == kUserComment) return SetComment(item, text), 1;
+  if (item.tag == ExifTag::UserComment) {
+    SetComment(item, text);
+    return 1;
+  }
   switch (item.type) {
-    case ExifType::Byte: return item.SetByte(static_cast<uint8_t>(text[0])), 1;
-    case ExifType::Ascii: return item.SetText(text), 1;
-    case ExifType::Short: return item.SetShort(static_cast<uint16_t>(_wtoi(text))), 1;
-    case ExifType::Long: return item.SetLong(_wtoi(text)), 1;
+    case ExifType::Byte: item.SetByte(static_cast<uint8_t>(text[0])); break;
+    case ExifType::Ascii: item.SetText(text); break;
+    case ExifType::Short: item.SetShort(static_cast<uint16_t>(_wtoi(text))); break;
+    case ExifType::Long: item.SetLong(_wtoi(text)); break;
     case ExifType::Rational:
     case ExifType::SRational:
-    case ExifType::SByte: return 1;
+    case ExifType::SByte: break;
     case ExifType::Undefined: {
       size_t stored = (std::char_traits<char16_t>::length(text) + 1) * sizeof(char16_t);
-      return item.SetUndefined(text, static_cast<uint32_t>(std::min<size_t>(length, stored))), 1;
+      item.SetUndefined(text, static_cast<uint32_t>(std::min<size_t>(length, stored)));
+      break;
     }
-    case ExifType::SShort: return item.SetSShort(static_cast<int16_t>(_wtoi(text))), 1;
-    case ExifType::SLong: return item.SetSLong(_wtoi(text)), 1;
+    case ExifType::SShort: item.SetSShort(static_cast<int16_t>(_wtoi(text))); break;
+    case ExifType::SLong: item.SetSLong(_wtoi(text)); break;
     case ExifType::Float:
-    case ExifType::Double: return item.SetDouble(_wtof(text)), 1;
+    case ExifType::Double: item.SetDouble(_wtof(text)); break;
+    default: return 0;
   }
-  return 0;
+  return 1;
 }
 
 bool IsDigits(std::string_view text) {
@@ -143,7 +147,8 @@ bool Values::Read(std::string_view text) {
     case ExifType::Rational:
     case ExifType::SRational: return ReadRational(text);
     case ExifType::Undefined:
-      if (m_tag != kComponents || text.empty() || !IsDigits(text.substr(0, 1))) return false;
+      if (m_tag != ExifTag::ComponentsConfiguration || text.empty() || !IsDigits(text.substr(0, 1)))
+        return false;
       m_bytes += static_cast<char>(text[0] - '0');
       return true;
     case ExifType::Float: {
@@ -159,13 +164,16 @@ bool Values::Read(std::string_view text) {
 
 int Exif::FormatFromText(ExifMetadataItem& item, const char16_t* text, uint32_t length) {
   if (!text) return 0;
-  if (item.tag == 45058 || item.tag == 45060) return SetCoordinate(item, text), 1;
+  if (item.tag == ExifTag::GPSLatitude || item.tag == ExifTag::GPSLongitude) {
+    SetCoordinate(item, text);
+    return 1;
+  }
   return SetEditedText(item, text, length);
 }
 
 int Media::FormatFromText(MediaMetadataItem& item, const char16_t* text, uint32_t length) {
   if (!text) return 0;
-  if (item.type == ExifType::SByte && item.tag != kUserComment)
+  if (item.type == ExifType::SByte && item.tag != ExifTag::UserComment)
     MessageBoxW(nullptr, u"Media::FormatFromText not working for UNICODE yet", u"ERROR", MB_ICONEXCLAMATION);
   return SetEditedText(item, text, length);
 }
@@ -178,9 +186,14 @@ int SetFromNarrowText(ExifMetadataItem& item, const char* text) {
     return 1;
   }
   if (item.type == ExifType::Undefined) {
-    if (item.tag == kUserComment) return SetComment(item, platform::FromCodePage(CP_ACP, text)), 1;
+    if (item.tag == ExifTag::UserComment) {
+      SetComment(item, platform::FromCodePage(CP_ACP, text));
+      return 1;
+    }
     auto number = ReadUnsigned(text);
-    if ((item.tag != kFileSource && item.tag != kSceneType) || !number || *number == UINT32_MAX) return 0;
+    if ((item.tag != ExifTag::FileSource && item.tag != ExifTag::SceneType) || !number ||
+        *number == UINT32_MAX)
+      return 0;
     item.SetUndefined(&*number, 1);
     return 1;
   }

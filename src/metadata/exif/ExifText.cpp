@@ -9,6 +9,7 @@
 #include "foundation/text/ResourceStrings.h"
 #include "metadata/PrintText.h"
 #include "metadata/exif/ExifNames.h"
+#include "metadata/exif/ExifTagNumbers.h"
 #include "metadata/exif/ExifValues.h"
 #include "platform/text/CodePages.h"
 
@@ -215,44 +216,44 @@ std::optional<std::u16string> Formatter::OwnText(const ExifEntry& item) const {
            std::all_of(bytes, bytes + 4, [&](uint8_t byte) { return byte >= first && byte <= last; });
   };
   switch (item.tag) {
-    case 36864:  // versions
-    case 40960:
+    case ExifTag::ExifVersion:  // versions
+    case ExifTag::FlashpixVersion:
       if (four('0', '9')) return VersionText(item.GetValuePointer());
       break;
-    case 37121:  // components
+    case ExifTag::ComponentsConfiguration:  // components
       if (four(0, 6)) return ComponentsText(item.GetValuePointer());
       break;
-    case 37377: {  // shutter speed
+    case ExifTag::ShutterSpeedValue: {  // shutter speed
       double speed = is(ExifType::SRational, 1) ? Quotient(item) : NAN, time = std::exp2(std::fabs(speed));
       if (std::isfinite(time)) return Print(speed < 0 ? u"%f s" : u"1/%.0f s", time);
       break;
     }
-    case 37378:  // aperture
-    case 37381: {
+    case ExifTag::ApertureValue:  // aperture
+    case ExifTag::MaxApertureValue: {
       double number = is(ExifType::Rational, 1) ? std::exp2(Quotient(item) / 2) : NAN;
       if (!std::isfinite(number)) break;
       std::u16string text = Print(u"f/%.1f", number);
       return text.back() == '0' ? text.substr(0, text.size() - 2) : text;
     }
-    case 37379: {  // brightness
+    case ExifTag::BrightnessValue: {  // brightness
       double light = is(ExifType::SRational, 1) ? std::exp2(Quotient(item)) : NAN;
       if (std::isfinite(light)) return Print(u"%f foot-Lamberts", light);
       break;
     }
-    case 37385:  // flash
+    case ExifTag::Flash:  // flash
       if (is(ExifType::Short, 1)) return FlashText(item.Get<uint16_t>());
       break;
-    case 37396:  // subject area
+    case ExifTag::SubjectArea:  // subject area
       if (item.type == ExifType::Short && item.count >= 2 && item.count <= 4) return SubjectText(item);
       break;
-    case 45058:  // coordinates
-    case 45060:
-    case 45076:
-    case 45078:
+    case ExifTag::GPSLatitude:  // coordinates
+    case ExifTag::GPSLongitude:
+    case ExifTag::GPSDestLatitude:
+    case ExifTag::GPSDestLongitude:
       if (item.count != 3 && item.count != 4) break;
       if (item.type == ExifType::Rational || item.type == ExifType::SRational) return CoordinateText(item);
       break;
-    case 45063: {  // GPS time
+    case ExifTag::GPSTimeStamp: {  // GPS time
       if (!is(ExifType::Rational, 3)) break;
       double hour = Quotient(item), minute = Quotient(item, 1), second = Quotient(item, 2);
       if (std::isnan(hour + minute + second)) return u"";
@@ -267,19 +268,20 @@ struct Unit {
   uint16_t tag, type;
   const char16_t *before, *behind;
 } constexpr kUnits[] = {
-    {33434, ExifType::Rational, u"", u" s"},   // exposure time
-    {33437, ExifType::Rational, u"f/", u""},   // f-number
-    {37382, ExifType::Rational, u"", u" m"},   // distance
-    {37386, ExifType::Rational, u"", u" mm"},  // focal length
-    {41989, ExifType::Short, u"", u" mm"},     // focal length as of 35 mm film
-    {45062, ExifType::Rational, u"", u" m"},   // altitude
+    {ExifTag::ExposureTime, ExifType::Rational, u"", u" s"},         // exposure time
+    {ExifTag::FNumber, ExifType::Rational, u"f/", u""},              // f-number
+    {ExifTag::SubjectDistance, ExifType::Rational, u"", u" m"},      // distance
+    {ExifTag::FocalLength, ExifType::Rational, u"", u" mm"},         // focal length
+    {ExifTag::FocalLengthIn35mmFilm, ExifType::Short, u"", u" mm"},  // focal length as of 35 mm film
+    {ExifTag::GPSAltitude, ExifType::Rational, u"", u" m"},          // altitude
 };
 
 bool Formatter::Format(const ExifMetadataItem& item) {
   if (int name = FindValueName(item)) return PutWord(name);
-  if (item.tag == 37510 && item.type == ExifType::Undefined) return PutComment(item);
+  if (item.tag == ExifTag::UserComment && item.type == ExifType::Undefined) return PutComment(item);
   if (auto text = OwnText(item)) return m_out.Put(*text);
-  if (item.tag == 40962 || item.tag == 40963) return PutValues(item, {}, u" pixels");
+  if (item.tag == ExifTag::PixelXDimension || item.tag == ExifTag::PixelYDimension)
+    return PutValues(item, {}, u" pixels");
   for (auto& unit : kUnits)
     if (unit.tag == item.tag && unit.type == item.type && item.count == 1)
       return PutValues(item, unit.before, unit.behind);

@@ -5,6 +5,7 @@
 #include <string>
 
 #include "metadata/exif/ExifNames.h"
+#include "metadata/exif/ExifTagNumbers.h"
 #include "platform/text/CodePages.h"
 #include "platform/text/Format.h"
 #include "platform/text/Numbers.h"
@@ -27,19 +28,20 @@ int GetAsDouble(const ExifEntry& item, double* out) {
   if (item.count == 0) return 0;
   switch (item.type) {
     case ExifType::Byte:
-    case ExifType::Undefined: return *out = item.Get<uint8_t>(), 1;
-    case ExifType::Ascii: return *out = _wtof(WideText(item).c_str()), 1;
-    case ExifType::Short: return *out = item.Get<uint16_t>(), 1;
-    case ExifType::Long: return *out = item.Get<uint32_t>(), 1;
+    case ExifType::Undefined: *out = item.Get<uint8_t>(); break;
+    case ExifType::Ascii: *out = _wtof(WideText(item).c_str()); break;
+    case ExifType::Short: *out = item.Get<uint16_t>(); break;
+    case ExifType::Long: *out = item.Get<uint32_t>(); break;
     case ExifType::Rational: return GetQuotient<uint32_t>(item, out);
-    case ExifType::SByte: return *out = item.Get<int8_t>(), 1;
-    case ExifType::SShort: return *out = item.Get<int16_t>(), 1;
-    case ExifType::SLong: return *out = item.Get<int32_t>(), 1;
+    case ExifType::SByte: *out = item.Get<int8_t>(); break;
+    case ExifType::SShort: *out = item.Get<int16_t>(); break;
+    case ExifType::SLong: *out = item.Get<int32_t>(); break;
     case ExifType::SRational: return GetQuotient<int32_t>(item, out);
-    case ExifType::Float: return *out = item.Get<float>(), 1;
-    case ExifType::Double: return *out = item.Get<double>(), 1;
+    case ExifType::Float: *out = item.Get<float>(); break;
+    case ExifType::Double: *out = item.Get<double>(); break;
+    default: return 0;
   }
-  return 0;
+  return 1;
 }
 
 // Every quotient of two 32-bit numbers has the right whole part as a double. Negative numbers keep their
@@ -57,15 +59,17 @@ int GetAsU32(const ExifEntry& item, uint32_t* out) {
 }
 
 int GetValueNumberText(const ExifEntry& item, char16_t* out, uint32_t outLength) {
-  constexpr uint16_t kReferences[] = {45057, 45059, 45075, 45077, 45081};
+  constexpr uint16_t kReferences[] = {ExifTag::GPSLatitudeRef, ExifTag::GPSLongitudeRef,
+                                      ExifTag::GPSDestLatitudeRef, ExifTag::GPSDestLongitudeRef,
+                                      ExifTag::GPSDestDistanceRef};
   *out = 0;
   if (std::find(std::begin(kReferences), std::end(kReferences), item.tag) != std::end(kReferences)) {
     _snwprintf(out, outLength, u"%s", WideText(item).c_str());
     return 1;
   }
   // The focal length and the differential correction have names, but aren't written as their numbers.
-  uint16_t type = item.tag == 37385 ? ExifType::Short : GetNamedValueType(item.tag);
-  if (!type || item.tag == 41989 || item.tag == 45086) return 0;
+  uint16_t type = item.tag == ExifTag::Flash ? ExifType::Short : GetNamedValueType(item.tag);
+  if (!type || item.tag == ExifTag::FocalLengthIn35mmFilm || item.tag == ExifTag::GPSDifferential) return 0;
   if (type != item.type) return 1;
   if (type == ExifType::Ascii)
     _snwprintf(out, outLength, u"%.1s", WideText(item).c_str());
@@ -102,7 +106,9 @@ int FormatValueNarrow(const ExifEntry& item, char* out, int outSize, int index) 
   switch (item.type) {
     case ExifType::Byte: return print(u"%u", item.Get<uint8_t>(index));
     case ExifType::Undefined:
-      if (item.tag != 37121 && item.tag != 41728 && item.tag != 41729) return 0;
+      if (item.tag != ExifTag::ComponentsConfiguration && item.tag != ExifTag::FileSource &&
+          item.tag != ExifTag::SceneType)
+        return 0;
       return print(u"%u", item.Get<uint8_t>(index));
     case ExifType::Short: return print(u"%u", item.Get<uint16_t>(index));
     case ExifType::Long: return print(u"%u", item.Get<uint32_t>(index));
@@ -120,7 +126,7 @@ int FormatValueNarrow(const ExifEntry& item, char* out, int outSize, int index) 
 }
 
 int ParseExifDateTime(const ExifEntry& item, SYSTEMTIME* out) {
-  bool dateOnly = item.tag == 45085;
+  bool dateOnly = item.tag == ExifTag::GPSDateStamp;
   if (item.type != ExifType::Ascii || item.count < (dateOnly ? 11u : 20u)) return 0;
 
   int pieces[6] = {};

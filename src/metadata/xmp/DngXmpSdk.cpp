@@ -111,6 +111,7 @@ void dng_xmp_sdk::TerminateSDK() {
 
 void dng_xmp_sdk::Start() {
   m_pPacket.reset();
+  m_unread.clear();
   std::lock_guard lock(g_lock);
   m_toolkit = g_toolkit;
   if (!m_toolkit) throw dng_exception("The XMP toolkit isn't started.");
@@ -119,7 +120,10 @@ void dng_xmp_sdk::Start() {
 void dng_xmp_sdk::Parse(std::string_view packet) {
   Start();
   packet = packet.substr(0, packet.find('\0'));  // UTF-16 would get past the check
-  if (!IsReasonable(packet)) throw dng_exception("The XMP packet is too complex.");
+  if (!IsReasonable(packet)) {
+    m_unread = packet;
+    throw dng_exception("The XMP packet is too complex.");
+  }
   m_pPacket.reset(xmp_new(packet.data(), packet.size()));
   if (!m_pPacket) {
     // Who writes a shorter packet over a longer one may leave the rest of that behind it.
@@ -215,7 +219,8 @@ void dng_xmp_sdk::DeleteStructField(const XmpProperty& structure, const XmpPrope
 }
 
 std::string dng_xmp_sdk::Serialize() const {
+  if (!m_pPacket) return m_unread;
   CXmpString text;
-  if (!m_pPacket || !xmp_serialize(m_pPacket.get(), text, XMP_SERIAL_OMITPACKETWRAPPER, 0)) return {};
+  if (!xmp_serialize(m_pPacket.get(), text, XMP_SERIAL_OMITPACKETWRAPPER, 0)) return {};
   return text.Get();
 }

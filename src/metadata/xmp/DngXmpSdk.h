@@ -26,7 +26,8 @@ class dng_xmp_sdk {
   static void TerminateSDK();
 
   // Throws dng_exception when the packet can't be read, and while the toolkit isn't started. Without a packet
-  // there are no properties.
+  // there are no properties. One that is too complex to be read is written as it was, unless something is
+  // set.
   void Parse(std::string_view packet);
 
   bool Exists(const XmpProperty& property) const;
@@ -62,4 +63,5 @@ class dng_xmp_sdk {
 
   std::shared_ptr<void> m_toolkit;  // runs as long as the packet needs it
   std::unique_ptr<_Xmp, Free> m_pPacket;
+  std::string m_unread;
 };

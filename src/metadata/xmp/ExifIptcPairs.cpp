@@ -5,13 +5,12 @@
 
 #include "metadata/MetadataSets.h"
 #include "metadata/TextLists.h"
+#include "metadata/exif/ExifTagNumbers.h"
 #include "metadata/exif/ExifValues.h"
 #include "metadata/xmp/XmpDateTime.h"
 #include "metadata/xmp/XmpMapping.h"
 
 namespace {
-
-constexpr uint16_t kArtist = 315;
 
 void SetAscii(ExifMetadataItem& item, const std::string& text) {
   item.SetValues(ExifType::Ascii, static_cast<uint32_t>(text.size() + 1), text.c_str());
@@ -57,7 +56,7 @@ int SyncExifIptcText(int toExif, ExifMetadataItem*& text, IptcMetadataItem*& dat
     return 1;
   }
   // A caption that is there takes all of a long description.
-  const bool cut = !dataset || pair.exifTag == kArtist;
+  const bool cut = !dataset || pair.exifTag == ExifTag::Artist;
   if (!dataset) dataset = new IptcMetadataItem(pair.iptcKey);
   dataset->Clear();
   if (!from.empty()) dataset->SetValues({&from, 1}, cut ? dataset->GetMaxLength(1) : SIZE_MAX);

@@ -6,6 +6,7 @@
 #include "metadata/MetadataListItems.h"
 #include "metadata/MetadataLookup.h"
 #include "metadata/MetadataSets.h"
+#include "metadata/exif/ExifTagNumbers.h"
 #include "metadata/xmp/MetadataWriter.h"
 #include "metadata/xmp/XmpMapping.h"
 #include "metadata/xmp/XmpReader.h"
@@ -88,8 +89,8 @@ void DeleteMetadataFromList(MD_MetadataList* source, int preferXmp, const ExifMe
     return;
   QelMetadata marks;
   for (uint32_t tag : GetKeys(exif)) {
-    if (!preferXmp || (tag != 45058 && tag != 45060)) continue;
-    auto* mark = new QelMetadataItem(tag == 45058 ? 12 : 13);
+    if (!preferXmp || (tag != ExifTag::GPSLatitude && tag != ExifTag::GPSLongitude)) continue;
+    auto* mark = new QelMetadataItem(tag == ExifTag::GPSLatitude ? 12 : 13);
     mark->SetBool(0);
     marks.AddSorted(mark);
   }

@@ -7,6 +7,7 @@
 #include "metadata/MetadataListItems.h"
 #include "metadata/MetadataLookup.h"
 #include "metadata/MetadataSets.h"
+#include "metadata/exif/ExifTagNumbers.h"
 #include "metadata/exif/ExifValues.h"
 #include "metadata/xmp/ExifIptcPairs.h"
 #include "metadata/xmp/XmpDateTime.h"
@@ -16,7 +17,6 @@
 
 namespace {
 
-constexpr uint16_t kGpsDate = 45085;
 constexpr uint32_t kReleaseTime = IptcKey(2, 35);
 constexpr XmpProperty kSnapshots = "fennow:Snapshots";
 
@@ -176,7 +176,8 @@ void CListWriter::WriteExifChange(const ExifXmpMapping& row, const ExifMetadataI
   if (main != change.tag) {
     if (Lookup(m_exifChanges.get(), main)) return;
     // XMP has no time of the day without its date.
-    if (change.tag == kGpsDate && IsBlank(change)) return RemoveExifMappingProperties(m_xmp, row);
+    if (change.tag == ExifTag::GPSDateStamp && IsBlank(change))
+      return RemoveExifMappingProperties(m_xmp, row);
     const ExifXmpMapping& mainRow = *FindExifXmpMapping(main);
     ExifMetadataItem written(main, mainRow.type);
     const ExifMetadataItem* item = FindExif(main);

@@ -4,6 +4,7 @@
 #include <string>
 
 #include "metadata/MetadataItems.h"
+#include "metadata/exif/ExifTagNumbers.h"
 #include "metadata/xmp/XmpFlash.h"
 
 namespace {
@@ -11,113 +12,111 @@ namespace {
 using namespace ExifType;
 using enum XmpForm;
 
-constexpr uint16_t kFlash = 37385;
-
 constexpr bool kWrite = false, kRefresh = true;
 
 constexpr ExifXmpMapping kExifRows[] = {
-    {259, Short, kRefresh, Text, "tiff:Compression"},
-    {270, Ascii, kWrite, LangAlt, "dc:description", "tiff:ImageDescription"},
-    {271, Ascii, kRefresh, Text, "tiff:Make"},
-    {272, Ascii, kRefresh, Text, "tiff:Model"},
-    {274, Short, kRefresh, Text, "tiff:Orientation"},
-    {282, Rational, kRefresh, Text, "tiff:XResolution"},
-    {283, Rational, kRefresh, Text, "tiff:YResolution"},
-    {296, Short, kRefresh, Text, "tiff:ResolutionUnit"},
-    {305, Ascii, kRefresh, Text, "xmp:CreatorTool", "tiff:Software"},
-    {306, Ascii, kWrite, Text, "xmp:ModifyDate", "tiff:DateTime"},
-    {315, Ascii, kWrite, Array, "dc:creator", "tiff:Artist"},
-    {318, Rational, kRefresh, Array, "tiff:WhitePoint"},
-    {319, Rational, kRefresh, Array, "tiff:PrimaryChromaticities"},
-    {529, Rational, kRefresh, Array, "tiff:YCbCrCoefficients"},
-    {531, Short, kRefresh, Text, "tiff:YCbCrPositioning"},
-    {532, Rational, kRefresh, Array, "tiff:ReferenceBlackWhite"},
-    {33432, Ascii, kWrite, LangAlt, "dc:rights", "tiff:Copyright"},
-    {33434, Rational, kRefresh, Text, "exif:ExposureTime"},
-    {33437, Rational, kRefresh, Text, "exif:FNumber"},
-    {34850, Short, kRefresh, Text, "exif:ExposureProgram"},
-    {34852, Ascii, kRefresh, Text, "exif:SpectralSensitivity"},
-    {34855, Short, kRefresh, Array, "exif:ISOSpeedRatings"},
-    {36864, Undefined, kRefresh, Text, "exif:ExifVersion"},
-    {36867, Ascii, kWrite, Text, "exif:DateTimeOriginal", "photoshop:DateCreated"},
-    {36868, Ascii, kWrite, Text, "exif:DateTimeDigitized", "xmp:CreateDate"},
-    {37121, Undefined, kRefresh, Array, "exif:ComponentsConfiguration"},
-    {37122, Rational, kRefresh, Text, "exif:CompressedBitsPerPixel"},
-    {37377, SRational, kRefresh, Text, "exif:ShutterSpeedValue"},
-    {37378, Rational, kRefresh, Text, "exif:ApertureValue"},
-    {37379, SRational, kRefresh, Text, "exif:BrightnessValue"},
-    {37380, SRational, kRefresh, Text, "exif:ExposureBiasValue"},
-    {37381, Rational, kRefresh, Text, "exif:MaxApertureValue"},
-    {37382, Rational, kRefresh, Text, "exif:SubjectDistance"},
-    {37383, Short, kRefresh, Text, "exif:MeteringMode"},
-    {37384, Short, kRefresh, Text, "exif:LightSource"},
-    {kFlash, Short, kRefresh, Text, "exif:Flash"},
-    {37386, Rational, kRefresh, Text, "exif:FocalLength"},
-    {37396, Short, kRefresh, Array, "exif:SubjectArea"},
-    {37510, Undefined, kRefresh, LangAlt, "exif:UserComment"},
-    {37520, Ascii, kWrite, Text, "xmp:ModifyDate", "tiff:DateTime"},
-    {37521, Ascii, kWrite, Text, "exif:DateTimeOriginal", "photoshop:DateCreated"},
-    {37522, Ascii, kWrite, Text, "exif:DateTimeDigitized", "xmp:CreateDate"},
-    {40960, Undefined, kRefresh, Text, "exif:FlashpixVersion"},
-    {40961, Short, kRefresh, Text, "exif:ColorSpace"},
-    {40962, Long, kRefresh, Text, "exif:PixelXDimension"},
-    {40963, Long, kRefresh, Text, "exif:PixelYDimension"},
-    {40964, Ascii, kRefresh, Text, "exif:RelatedSoundFile"},
-    {41483, Rational, kRefresh, Text, "exif:FlashEnergy"},
-    {41486, Rational, kRefresh, Text, "exif:FocalPlaneXResolution"},
-    {41487, Rational, kRefresh, Text, "exif:FocalPlaneYResolution"},
-    {41488, Short, kRefresh, Text, "exif:FocalPlaneResolutionUnit"},
-    {41492, Long, kRefresh, Array, "exif:SubjectLocation"},
-    {41493, Rational, kRefresh, Text, "exif:ExposureIndex"},
-    {41495, Short, kRefresh, Text, "exif:SensingMethod"},
-    {41728, Undefined, kRefresh, Text, "exif:FileSource"},
-    {41729, Undefined, kRefresh, Text, "exif:SceneType"},
-    {41985, Short, kRefresh, Text, "exif:CustomRendered"},
-    {41986, Short, kRefresh, Text, "exif:ExposureMode"},
-    {41987, Short, kRefresh, Text, "exif:WhiteBalance"},
-    {41988, Rational, kRefresh, Text, "exif:DigitalZoomRatio"},
-    {41989, Short, kRefresh, Text, "exif:FocalLengthIn35mmFormat"},
-    {41990, Short, kRefresh, Text, "exif:SceneCaptureType"},
-    {41991, Short, kRefresh, Text, "exif:GainControl"},
-    {41992, Short, kRefresh, Text, "exif:Contrast"},
-    {41993, Short, kRefresh, Text, "exif:Saturation"},
-    {41994, Short, kRefresh, Text, "exif:Sharpness"},
-    {41995, Short, kRefresh, Text, "exif:DeviceSettingDescription"},
-    {41996, Short, kRefresh, Text, "exif:SubjectDistanceRange"},
-    {42016, Ascii, kRefresh, Text, "exif:ImageUniqueID"},
-    {42033, Ascii, kRefresh, Text, "aux:SerialNumber"},
-    {42036, Ascii, kRefresh, Text, "aux:Lens"},
-    {45056, Byte, kWrite, Text, "exif:GPSVersionID"},
-    {45057, Ascii, kWrite, Text, "exif:GPSLatitude"},
-    {45058, Rational, kWrite, Text, "exif:GPSLatitude"},
-    {45059, Ascii, kWrite, Text, "exif:GPSLongitude"},
-    {45060, Rational, kWrite, Text, "exif:GPSLongitude"},
-    {45061, Byte, kWrite, Text, "exif:GPSAltitudeRef"},
-    {45062, Rational, kWrite, Text, "exif:GPSAltitude"},
-    {45063, Rational, kWrite, Text, "exif:GPSTimeStamp"},
-    {45064, Ascii, kWrite, Text, "exif:GPSSatellites"},
-    {45065, Ascii, kWrite, Text, "exif:GPSStatus"},
-    {45066, Ascii, kWrite, Text, "exif:GPSMeasureMode"},
-    {45067, Rational, kWrite, Text, "exif:GPSDOP"},
-    {45068, Ascii, kWrite, Text, "exif:GPSSpeedRef"},
-    {45069, Rational, kWrite, Text, "exif:GPSSpeed"},
-    {45070, Ascii, kWrite, Text, "exif:GPSTrackRef"},
-    {45071, Rational, kWrite, Text, "exif:GPSTrack"},
-    {45072, Ascii, kWrite, Text, "exif:GPSImgDirectionRef"},
-    {45073, Rational, kWrite, Text, "exif:GPSImgDirection"},
-    {45074, Ascii, kWrite, Text, "exif:GPSMapDatum"},
-    {45075, Ascii, kWrite, Text, "exif:GPSDestLatitude"},
-    {45076, Rational, kWrite, Text, "exif:GPSDestLatitude"},
-    {45077, Ascii, kWrite, Text, "exif:GPSDestLongitude"},
-    {45078, Rational, kWrite, Text, "exif:GPSDestLongitude"},
-    {45079, Ascii, kWrite, Text, "exif:GPSDestBearingRef"},
-    {45080, Rational, kWrite, Text, "exif:GPSDestBearing"},
-    {45081, Ascii, kWrite, Text, "exif:GPSDestDistanceRef"},
-    {45082, Rational, kWrite, Text, "exif:GPSDestDistance"},
-    {45083, Ascii, kWrite, Text, "exif:GPSProcessingMethod"},
-    {45084, Ascii, kWrite, Text, "exif:GPSAreaInformation"},
-    {45085, Ascii, kWrite, Text, "exif:GPSTimeStamp"},
-    {45086, Short, kWrite, Text, "exif:GPSDifferential"},
+    {ExifTag::Compression, Short, kRefresh, Text, "tiff:Compression"},
+    {ExifTag::ImageDescription, Ascii, kWrite, LangAlt, "dc:description", "tiff:ImageDescription"},
+    {ExifTag::Make, Ascii, kRefresh, Text, "tiff:Make"},
+    {ExifTag::Model, Ascii, kRefresh, Text, "tiff:Model"},
+    {ExifTag::Orientation, Short, kRefresh, Text, "tiff:Orientation"},
+    {ExifTag::XResolution, Rational, kRefresh, Text, "tiff:XResolution"},
+    {ExifTag::YResolution, Rational, kRefresh, Text, "tiff:YResolution"},
+    {ExifTag::ResolutionUnit, Short, kRefresh, Text, "tiff:ResolutionUnit"},
+    {ExifTag::Software, Ascii, kRefresh, Text, "xmp:CreatorTool", "tiff:Software"},
+    {ExifTag::DateTime, Ascii, kWrite, Text, "xmp:ModifyDate", "tiff:DateTime"},
+    {ExifTag::Artist, Ascii, kWrite, Array, "dc:creator", "tiff:Artist"},
+    {ExifTag::WhitePoint, Rational, kRefresh, Array, "tiff:WhitePoint"},
+    {ExifTag::PrimaryChromaticities, Rational, kRefresh, Array, "tiff:PrimaryChromaticities"},
+    {ExifTag::YCbCrCoefficients, Rational, kRefresh, Array, "tiff:YCbCrCoefficients"},
+    {ExifTag::YCbCrPositioning, Short, kRefresh, Text, "tiff:YCbCrPositioning"},
+    {ExifTag::ReferenceBlackWhite, Rational, kRefresh, Array, "tiff:ReferenceBlackWhite"},
+    {ExifTag::Copyright, Ascii, kWrite, LangAlt, "dc:rights", "tiff:Copyright"},
+    {ExifTag::ExposureTime, Rational, kRefresh, Text, "exif:ExposureTime"},
+    {ExifTag::FNumber, Rational, kRefresh, Text, "exif:FNumber"},
+    {ExifTag::ExposureProgram, Short, kRefresh, Text, "exif:ExposureProgram"},
+    {ExifTag::SpectralSensitivity, Ascii, kRefresh, Text, "exif:SpectralSensitivity"},
+    {ExifTag::ISOSpeedRatings, Short, kRefresh, Array, "exif:ISOSpeedRatings"},
+    {ExifTag::ExifVersion, Undefined, kRefresh, Text, "exif:ExifVersion"},
+    {ExifTag::DateTimeOriginal, Ascii, kWrite, Text, "exif:DateTimeOriginal", "photoshop:DateCreated"},
+    {ExifTag::DateTimeDigitized, Ascii, kWrite, Text, "exif:DateTimeDigitized", "xmp:CreateDate"},
+    {ExifTag::ComponentsConfiguration, Undefined, kRefresh, Array, "exif:ComponentsConfiguration"},
+    {ExifTag::CompressedBitsPerPixel, Rational, kRefresh, Text, "exif:CompressedBitsPerPixel"},
+    {ExifTag::ShutterSpeedValue, SRational, kRefresh, Text, "exif:ShutterSpeedValue"},
+    {ExifTag::ApertureValue, Rational, kRefresh, Text, "exif:ApertureValue"},
+    {ExifTag::BrightnessValue, SRational, kRefresh, Text, "exif:BrightnessValue"},
+    {ExifTag::ExposureBiasValue, SRational, kRefresh, Text, "exif:ExposureBiasValue"},
+    {ExifTag::MaxApertureValue, Rational, kRefresh, Text, "exif:MaxApertureValue"},
+    {ExifTag::SubjectDistance, Rational, kRefresh, Text, "exif:SubjectDistance"},
+    {ExifTag::MeteringMode, Short, kRefresh, Text, "exif:MeteringMode"},
+    {ExifTag::LightSource, Short, kRefresh, Text, "exif:LightSource"},
+    {ExifTag::Flash, Short, kRefresh, Text, "exif:Flash"},
+    {ExifTag::FocalLength, Rational, kRefresh, Text, "exif:FocalLength"},
+    {ExifTag::SubjectArea, Short, kRefresh, Array, "exif:SubjectArea"},
+    {ExifTag::UserComment, Undefined, kRefresh, LangAlt, "exif:UserComment"},
+    {ExifTag::SubSecTime, Ascii, kWrite, Text, "xmp:ModifyDate", "tiff:DateTime"},
+    {ExifTag::SubSecTimeOriginal, Ascii, kWrite, Text, "exif:DateTimeOriginal", "photoshop:DateCreated"},
+    {ExifTag::SubSecTimeDigitized, Ascii, kWrite, Text, "exif:DateTimeDigitized", "xmp:CreateDate"},
+    {ExifTag::FlashpixVersion, Undefined, kRefresh, Text, "exif:FlashpixVersion"},
+    {ExifTag::ColorSpace, Short, kRefresh, Text, "exif:ColorSpace"},
+    {ExifTag::PixelXDimension, Long, kRefresh, Text, "exif:PixelXDimension"},
+    {ExifTag::PixelYDimension, Long, kRefresh, Text, "exif:PixelYDimension"},
+    {ExifTag::RelatedSoundFile, Ascii, kRefresh, Text, "exif:RelatedSoundFile"},
+    {ExifTag::FlashEnergy, Rational, kRefresh, Text, "exif:FlashEnergy"},
+    {ExifTag::FocalPlaneXResolution, Rational, kRefresh, Text, "exif:FocalPlaneXResolution"},
+    {ExifTag::FocalPlaneYResolution, Rational, kRefresh, Text, "exif:FocalPlaneYResolution"},
+    {ExifTag::FocalPlaneResolutionUnit, Short, kRefresh, Text, "exif:FocalPlaneResolutionUnit"},
+    {ExifTag::SubjectLocation, Long, kRefresh, Array, "exif:SubjectLocation"},
+    {ExifTag::ExposureIndex, Rational, kRefresh, Text, "exif:ExposureIndex"},
+    {ExifTag::SensingMethod, Short, kRefresh, Text, "exif:SensingMethod"},
+    {ExifTag::FileSource, Undefined, kRefresh, Text, "exif:FileSource"},
+    {ExifTag::SceneType, Undefined, kRefresh, Text, "exif:SceneType"},
+    {ExifTag::CustomRendered, Short, kRefresh, Text, "exif:CustomRendered"},
+    {ExifTag::ExposureMode, Short, kRefresh, Text, "exif:ExposureMode"},
+    {ExifTag::WhiteBalance, Short, kRefresh, Text, "exif:WhiteBalance"},
+    {ExifTag::DigitalZoomRatio, Rational, kRefresh, Text, "exif:DigitalZoomRatio"},
+    {ExifTag::FocalLengthIn35mmFilm, Short, kRefresh, Text, "exif:FocalLengthIn35mmFormat"},
+    {ExifTag::SceneCaptureType, Short, kRefresh, Text, "exif:SceneCaptureType"},
+    {ExifTag::GainControl, Short, kRefresh, Text, "exif:GainControl"},
+    {ExifTag::Contrast, Short, kRefresh, Text, "exif:Contrast"},
+    {ExifTag::Saturation, Short, kRefresh, Text, "exif:Saturation"},
+    {ExifTag::Sharpness, Short, kRefresh, Text, "exif:Sharpness"},
+    {ExifTag::DeviceSettingDescription, Short, kRefresh, Text, "exif:DeviceSettingDescription"},
+    {ExifTag::SubjectDistanceRange, Short, kRefresh, Text, "exif:SubjectDistanceRange"},
+    {ExifTag::ImageUniqueID, Ascii, kRefresh, Text, "exif:ImageUniqueID"},
+    {ExifTag::BodySerialNumber, Ascii, kRefresh, Text, "aux:SerialNumber"},
+    {ExifTag::LensModel, Ascii, kRefresh, Text, "aux:Lens"},
+    {ExifTag::GPSVersionID, Byte, kWrite, Text, "exif:GPSVersionID"},
+    {ExifTag::GPSLatitudeRef, Ascii, kWrite, Text, "exif:GPSLatitude"},
+    {ExifTag::GPSLatitude, Rational, kWrite, Text, "exif:GPSLatitude"},
+    {ExifTag::GPSLongitudeRef, Ascii, kWrite, Text, "exif:GPSLongitude"},
+    {ExifTag::GPSLongitude, Rational, kWrite, Text, "exif:GPSLongitude"},
+    {ExifTag::GPSAltitudeRef, Byte, kWrite, Text, "exif:GPSAltitudeRef"},
+    {ExifTag::GPSAltitude, Rational, kWrite, Text, "exif:GPSAltitude"},
+    {ExifTag::GPSTimeStamp, Rational, kWrite, Text, "exif:GPSTimeStamp"},
+    {ExifTag::GPSSatellites, Ascii, kWrite, Text, "exif:GPSSatellites"},
+    {ExifTag::GPSStatus, Ascii, kWrite, Text, "exif:GPSStatus"},
+    {ExifTag::GPSMeasureMode, Ascii, kWrite, Text, "exif:GPSMeasureMode"},
+    {ExifTag::GPSDOP, Rational, kWrite, Text, "exif:GPSDOP"},
+    {ExifTag::GPSSpeedRef, Ascii, kWrite, Text, "exif:GPSSpeedRef"},
+    {ExifTag::GPSSpeed, Rational, kWrite, Text, "exif:GPSSpeed"},
+    {ExifTag::GPSTrackRef, Ascii, kWrite, Text, "exif:GPSTrackRef"},
+    {ExifTag::GPSTrack, Rational, kWrite, Text, "exif:GPSTrack"},
+    {ExifTag::GPSImgDirectionRef, Ascii, kWrite, Text, "exif:GPSImgDirectionRef"},
+    {ExifTag::GPSImgDirection, Rational, kWrite, Text, "exif:GPSImgDirection"},
+    {ExifTag::GPSMapDatum, Ascii, kWrite, Text, "exif:GPSMapDatum"},
+    {ExifTag::GPSDestLatitudeRef, Ascii, kWrite, Text, "exif:GPSDestLatitude"},
+    {ExifTag::GPSDestLatitude, Rational, kWrite, Text, "exif:GPSDestLatitude"},
+    {ExifTag::GPSDestLongitudeRef, Ascii, kWrite, Text, "exif:GPSDestLongitude"},
+    {ExifTag::GPSDestLongitude, Rational, kWrite, Text, "exif:GPSDestLongitude"},
+    {ExifTag::GPSDestBearingRef, Ascii, kWrite, Text, "exif:GPSDestBearingRef"},
+    {ExifTag::GPSDestBearing, Rational, kWrite, Text, "exif:GPSDestBearing"},
+    {ExifTag::GPSDestDistanceRef, Ascii, kWrite, Text, "exif:GPSDestDistanceRef"},
+    {ExifTag::GPSDestDistance, Rational, kWrite, Text, "exif:GPSDestDistance"},
+    {ExifTag::GPSProcessingMethod, Ascii, kWrite, Text, "exif:GPSProcessingMethod"},
+    {ExifTag::GPSAreaInformation, Ascii, kWrite, Text, "exif:GPSAreaInformation"},
+    {ExifTag::GPSDateStamp, Ascii, kWrite, Text, "exif:GPSTimeStamp"},
+    {ExifTag::GPSDifferential, Short, kWrite, Text, "exif:GPSDifferential"},
 };
 
 constexpr IptcXmpMapping kIptcRows[] = {
@@ -185,11 +184,11 @@ constexpr HostXmpMapping kHostRows[] = {
 };
 
 constexpr ExifIptcPair kPairs[] = {
-    {270, 0, IptcKey(2, 120), 0},                    // description, caption
-    {33432, 0, IptcKey(2, 116), 0},                  // copyright
-    {315, 0, IptcKey(2, 80), 0},                     // artist, by-line
-    {36867, 37521, IptcKey(2, 55), IptcKey(2, 60)},  // taken
-    {36868, 37522, IptcKey(2, 62), IptcKey(2, 63)},  // digitised
+    {ExifTag::ImageDescription, 0, IptcKey(2, 120), 0},  // description, caption
+    {ExifTag::Copyright, 0, IptcKey(2, 116), 0},         // copyright
+    {ExifTag::Artist, 0, IptcKey(2, 80), 0},             // artist, by-line
+    {ExifTag::DateTimeOriginal, ExifTag::SubSecTimeOriginal, IptcKey(2, 55), IptcKey(2, 60)},    // taken
+    {ExifTag::DateTimeDigitized, ExifTag::SubSecTimeDigitized, IptcKey(2, 62), IptcKey(2, 63)},  // digitised
 };
 
 template <class Row>
@@ -236,8 +235,8 @@ const ExifIptcPair* FindExifIptcPairByIptcKey(uint32_t key) {
 }
 
 XmpProperty GetGpsMark(uint16_t tag) {
-  if (tag == 45057 || tag == 45058) return "fennow:GPSLatitudeExist";
-  if (tag == 45059 || tag == 45060) return "fennow:GPSLongitudeExist";
+  if (tag == ExifTag::GPSLatitudeRef || tag == ExifTag::GPSLatitude) return "fennow:GPSLatitudeExist";
+  if (tag == ExifTag::GPSLongitudeRef || tag == ExifTag::GPSLongitude) return "fennow:GPSLongitudeExist";
   return {};
 }
 
@@ -266,7 +265,7 @@ std::optional<XmpValue> ReadExifMappingFromXmp(const dng_xmp_sdk& xmp, const Exi
 
 std::optional<XmpValue> ReadExifValue(const dng_xmp_sdk& xmp, const ExifXmpMapping& row) {
   auto value = ReadExifMappingFromXmp(xmp, row);
-  if (value && value->IsEmpty() && row.key == kFlash) {
+  if (value && value->IsEmpty() && row.key == ExifTag::Flash) {
     if (auto flash = ReadFlashFromXmp(xmp)) value->text.Set(std::to_string(*flash).c_str());
   }
   if (value && value->IsEmpty()) value.reset();

@@ -9,13 +9,13 @@
 #include "metadata/MetadataSets.h"
 #include "metadata/TextLists.h"
 #include "metadata/exif/ExifParse.h"
+#include "metadata/exif/ExifTagNumbers.h"
 #include "metadata/xmp/XmpDateTime.h"
 #include "metadata/xmp/XmpGps.h"
 #include "metadata/xmp/XmpMapping.h"
 
 namespace {
 
-constexpr uint16_t kArtist = 315;
 constexpr uint32_t kRating = 5;
 
 int SetAscii(ExifMetadataItem& item, const std::string& text) {
@@ -46,31 +46,32 @@ int SetVersion(ExifMetadataItem& item, std::string_view digits) {
 // 0 when the value isn't one for this entry.
 int ReadValue(ExifMetadataItem& item, const XmpValue& value) {
   if (value.list.Count() > 0)
-    return item.tag == kArtist ? SetArtists(item, value.list) : SetFromStringList(item, &value.list);
+    return item.tag == ExifTag::Artist ? SetArtists(item, value.list) : SetFromStringList(item, &value.list);
 
   const std::string text = value.text.Get_SystemEncoding();
   const auto date = ParseXmpDateTime(text);
   const bool hasTime = date && date->hasTime;
   switch (item.tag) {
-    case 306:  // dates
-    case 36867:
-    case 36868: return hasTime && SetAscii(item, FormatExifDateTime(date->time));
-    case 37520:  // their fractions of a second
-    case 37521:
-    case 37522: return hasTime && SetAscii(item, date->fraction);
-    case 45085: return hasTime && SetAscii(item, FormatExifDate(date->time));  // GPS date and time
-    case 45063: return SetExifTime(item, text);
-    case 36864:  // versions
-    case 40960: return SetVersion(item, text);
-    case 45056: return XmpVersionToGpsVersion(item, text);
-    case 45057:  // the letters of coordinates
-    case 45059:
-    case 45075:
-    case 45077: return XmpCoordinateToRefLetter(item, text);
-    case 45058:
-    case 45060:
-    case 45076:
-    case 45078: return XmpCoordinateToExif(item, text);
+    case ExifTag::DateTime:  // dates
+    case ExifTag::DateTimeOriginal:
+    case ExifTag::DateTimeDigitized: return hasTime && SetAscii(item, FormatExifDateTime(date->time));
+    case ExifTag::SubSecTime:  // their fractions of a second
+    case ExifTag::SubSecTimeOriginal:
+    case ExifTag::SubSecTimeDigitized: return hasTime && SetAscii(item, date->fraction);
+    case ExifTag::GPSDateStamp:
+      return hasTime && SetAscii(item, FormatExifDate(date->time));  // GPS date and time
+    case ExifTag::GPSTimeStamp: return SetExifTime(item, text);
+    case ExifTag::ExifVersion:  // versions
+    case ExifTag::FlashpixVersion: return SetVersion(item, text);
+    case ExifTag::GPSVersionID: return XmpVersionToGpsVersion(item, text);
+    case ExifTag::GPSLatitudeRef:  // the letters of coordinates
+    case ExifTag::GPSLongitudeRef:
+    case ExifTag::GPSDestLatitudeRef:
+    case ExifTag::GPSDestLongitudeRef: return XmpCoordinateToRefLetter(item, text);
+    case ExifTag::GPSLatitude:
+    case ExifTag::GPSLongitude:
+    case ExifTag::GPSDestLatitude:
+    case ExifTag::GPSDestLongitude: return XmpCoordinateToExif(item, text);
   }
   return SetFromNarrowText(item, text.c_str());
 }
@@ -199,7 +200,7 @@ void ApplyXmpToExifChain(dng_xmp_sdk& xmp, ExifMetadataItem*& head) {
     }
     link = &item->next;
   }
-  for (uint16_t tag : {45058, 45060}) xmp.Remove(GetGpsMark(tag));
+  for (uint16_t tag : {ExifTag::GPSLatitude, ExifTag::GPSLongitude}) xmp.Remove(GetGpsMark(tag));
 }
 
 void ApplyXmpToIptcChain(const dng_xmp_sdk& xmp, IptcMetadataItem* head) {

@@ -4,6 +4,7 @@
 
 #include "foundation/text/CutText.h"
 #include "metadata/TextScan.h"
+#include "metadata/exif/ExifTagNumbers.h"
 #include "metadata/exif/ExifText.h"
 #include "metadata/exif/ExifValues.h"
 #include "metadata/xmp/XmpDateTime.h"
@@ -18,8 +19,6 @@ namespace {
 
 using namespace std::string_view_literals;
 
-constexpr uint16_t kDateTime = 306, kDateTimeOriginal = 36867, kDateTimeDigitized = 36868, kGpsTime = 45063,
-                   kGpsDate = 45085, kSubjectDistance = 37382;
 constexpr uint32_t kReleaseTime = IptcKey(2, 35), kTimeCreated = IptcKey(2, 60),
                    kDigitalTime = IptcKey(2, 63);
 
@@ -27,14 +26,14 @@ constexpr uint32_t kReleaseTime = IptcKey(2, 35), kTimeCreated = IptcKey(2, 60),
 struct Companion {
   uint16_t tag, main;
 } constexpr kCompanions[] = {
-    {37520, kDateTime},
-    {37521, kDateTimeOriginal},
-    {37522, kDateTimeDigitized},  // fractions of a second
-    {45057, 45058},
-    {45059, 45060},
-    {45075, 45076},  // letters
-    {45077, 45078},
-    {kGpsDate, kGpsTime},
+    {ExifTag::SubSecTime, ExifTag::DateTime},
+    {ExifTag::SubSecTimeOriginal, ExifTag::DateTimeOriginal},
+    {ExifTag::SubSecTimeDigitized, ExifTag::DateTimeDigitized},  // fractions of a second
+    {ExifTag::GPSLatitudeRef, ExifTag::GPSLatitude},
+    {ExifTag::GPSLongitudeRef, ExifTag::GPSLongitude},
+    {ExifTag::GPSDestLatitudeRef, ExifTag::GPSDestLatitude},  // letters
+    {ExifTag::GPSDestLongitudeRef, ExifTag::GPSDestLongitude},
+    {ExifTag::GPSDateStamp, ExifTag::GPSTimeStamp},
 };
 
 const ExifMetadataItem* FindCompanion(const ExifFinder& find, uint16_t main) {
@@ -99,7 +98,7 @@ bool WriteDate(const ExifFinder& find, const ExifXmpMapping& row, const ExifMeta
 
 void WriteGpsTime(const ExifFinder& find, const ExifXmpMapping& row, const ExifMetadataItem& item,
                   dng_xmp_sdk& xmp) {
-  for (uint16_t tag : {kGpsDate, kDateTimeOriginal}) {
+  for (uint16_t tag : {ExifTag::GPSDateStamp, ExifTag::DateTimeOriginal}) {
     const ExifMetadataItem* date = find(tag);
     SYSTEMTIME day{};
     if (!date || !ParseExifDateTime(*date, &day) || !IsDay(day)) continue;
@@ -122,7 +121,8 @@ dng_string GetComment(const ExifMetadataItem& item) {
 }
 
 dng_string GetNumber(const ExifMetadataItem& item, uint32_t index) {
-  if (item.tag == kSubjectDistance && item.type == ExifType::Rational && item.Get<uint32_t>() == UINT32_MAX)
+  if (item.tag == ExifTag::SubjectDistance && item.type == ExifType::Rational &&
+      item.Get<uint32_t>() == UINT32_MAX)
     return Utf8Text("4294967295/0");  // infinite
   char text[32] = {};
   FormatValueNarrow(item, text, sizeof(text), static_cast<int>(index));
@@ -214,26 +214,28 @@ bool WriteExifItemToXmp(const ExifFinder& find, const ExifXmpMapping& row, const
                         dng_xmp_sdk& xmp) {
   if (GetMainExifTag(item.tag) != item.tag || IsBlank(item)) return true;
   switch (item.tag) {
-    case kDateTime:
-    case kDateTimeOriginal:
-    case kDateTimeDigitized: return WriteDate(find, row, item, xmp);
-    case kGpsTime: WriteGpsTime(find, row, item, xmp); return true;
-    case 45058:  // coordinates
-    case 45060:
-    case 45076:
-    case 45078:
+    case ExifTag::DateTime:
+    case ExifTag::DateTimeOriginal:
+    case ExifTag::DateTimeDigitized: return WriteDate(find, row, item, xmp);
+    case ExifTag::GPSTimeStamp: WriteGpsTime(find, row, item, xmp); return true;
+    case ExifTag::GPSLatitude:  // coordinates
+    case ExifTag::GPSLongitude:
+    case ExifTag::GPSDestLatitude:
+    case ExifTag::GPSDestLongitude:
       WriteText(Utf8Text(CoordinateToXmp(item, FindCompanion(find, item.tag))), row.property1, row.form, xmp);
       return true;
-    case 45056: WriteText(Utf8Text(GpsVersionToXmp(item)), row.property1, row.form, xmp); return true;
-    case 36864:  // versions
-    case 40960: return WriteText(GetVersion(item), row.property1, row.form, xmp);
-    case 37385:  // flash
+    case ExifTag::GPSVersionID:
+      WriteText(Utf8Text(GpsVersionToXmp(item)), row.property1, row.form, xmp);
+      return true;
+    case ExifTag::ExifVersion:  // versions
+    case ExifTag::FlashpixVersion: return WriteText(GetVersion(item), row.property1, row.form, xmp);
+    case ExifTag::Flash:  // flash
       if (uint32_t flash; GetAsU32(item, &flash)) WriteFlashToXmp(flash, xmp);
       return true;
-    case 37510: return WriteText(GetComment(item), row.property1, row.form, xmp);
-    case 41995:  // Exif holds bytes here, which aren't the text of the property
-    case 45083:
-    case 45084: WritePlainItem(row, item, xmp); return true;
+    case ExifTag::UserComment: return WriteText(GetComment(item), row.property1, row.form, xmp);
+    case ExifTag::DeviceSettingDescription:  // Exif holds bytes here, which aren't the text of the property
+    case ExifTag::GPSProcessingMethod:
+    case ExifTag::GPSAreaInformation: WritePlainItem(row, item, xmp); return true;
   }
   return WritePlainItem(row, item, xmp);
 }

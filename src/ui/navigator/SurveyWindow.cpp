@@ -295,7 +295,10 @@ void Destroy(HWND window) {
 
 LRESULT SurveyWndProc(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
   SurveyState* found = Find(window);
-  if (message == WM_CREATE) return Create(window), 0;
+  if (message == WM_CREATE) {
+    Create(window);
+    return 0;
+  }
   if (!found) return DefWindowProcW(window, message, wParam, lParam);
   SurveyState& survey = *found;
   // What the view has told shows.

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "foundation/system/DebugOutput.h"
 #include "imaging/processing/FlipRotate.h"
 #include "platform/GlobalMemory.h"
 #include "platform/Handles.h"
@@ -79,7 +80,13 @@ std::shared_ptr<CThumbnailItem> ThumbnailLoader::Next() {
 }
 
 void ThumbnailLoader::Run() {
-  while (auto item = Next()) Load(std::move(item));
+  while (auto item = Next()) {
+    try {
+      Load(std::move(item));
+    } catch (...) {
+      DebugPrintException(u"ThumbnailLoader");  // the photo stays without its picture
+    }
+  }
   std::lock_guard guard(m_lock);
   m_hasEnded = true;
   m_changed.notify_all();
