@@ -9,5 +9,8 @@ struct dng_camera_profile {
   int calibrationIlluminant1 = 17;  // standard light A
   int calibrationIlluminant2 = 21;  // D65
 
+  // Whether the matrices lead from XYZ to so many planes and back; the second may be missing.
+  bool IsValid(int planes) const;
+
   bool operator==(const dng_camera_profile&) const = default;
 };
