@@ -3,44 +3,20 @@
 
 #include <algorithm>
 #include <array>
-#include <cstdlib>
-#include <fstream>
 #include <opencv2/imgproc.hpp>
 
 #include "bench/Compare.h"
 #include "bench/OpenCv.h"
+#include "bench/Photo.h"
 #include "develop/color/ColorLUTRows.h"
 #include "imaging/analysis/LevelCounts.h"
 #include "imaging/core/ParallelRows.h"
 #include "imaging/core/Pixels.h"
-#include "imaging/processing/FillCopy.h"
 #include "imaging/processing/ToneLevels.h"
 
 namespace {
 
-constexpr int kWidth = 6000, kHeight = 4000;
-
-// The sample photograph side by side: noise has none of the even areas that hold up counting.
-CDIBHandle LoadPhoto() {
-  std::ifstream file(PHOTO, std::ios::binary);
-  std::string kind;
-  int width = 0, height = 0, full = 0;
-  if (!(file >> kind >> width >> height >> full) || kind != "P6" || full != 255) {
-    std::fprintf(stderr, "%s is missing\n", PHOTO);
-    std::exit(1);
-  }
-  file.get();
-  CDIBHandle tile = NewDIB({.width = width, .height = height});
-  for (int y = 0; y < height; ++y) {
-    auto* row = PixelRow<Bgr24>(*tile, y);
-    file.read(reinterpret_cast<char*>(row), 3 * width);
-    for (int x = 0; x < width; ++x) std::swap(row[x].blue, row[x].red);
-  }
-  CDIBHandle photo = NewDIB({.width = kWidth, .height = kHeight});
-  for (int y = 0; y < kHeight; y += height)
-    for (int x = 0; x < kWidth; x += width) PasteImageAt(photo, tile, {x, y});
-  return photo;
-}
+constexpr int kWidth = bench::kPhotoWidth, kHeight = bench::kPhotoHeight;
 
 void CompareLevels(const CDIBHandle& photo, const std::string& threads) {
   CDIBHandle ours = bench::MakeNoise(kWidth, kHeight, 24), theirs = bench::MakeNoise(kWidth, kHeight, 24);
@@ -162,7 +138,7 @@ void CompareColorTables(const CDIBHandle& photo, const std::string& threads) {
 int main() {
   CDIBFactory::Startup();
   {
-    const CDIBHandle photo = LoadPhoto();
+    const CDIBHandle photo = bench::LoadPhoto();
     const int all = GetOmpMaxThreads();
     for (int threads : {1, all}) {
       bench::UseThreads(threads);

@@ -7,6 +7,7 @@
 #include "develop/detail/Demosaik.h"
 #include "develop/detail/PyramidNLMDenoise.h"
 #include "develop/light/DevelopTuningPartIII.h"
+#include "develop/light/LocalContrastEnhancement.h"
 #include "develop/settings/DevelopParams.h"
 #include "filters/artistic/AddNoise.h"
 #include "filters/artistic/AntialiasAroundCircle.h"
@@ -169,6 +170,21 @@ FilterCase Demosaic() {
   return filter;
 }
 
+// Its curves have an entry for each level, or it refuses.
+FilterCase LocalContrast() {
+  LCEFields fields = {.m_nMinMax1 = 12, .m_nMinMax2 = 3};
+  for (int i = 0; i < 256; ++i) fields.m_vecCurve1.push_back(3 - i / 128.0);
+  fields.m_vecCurve2.assign(256, 1.1);
+  FilterCase filter = Of<CLocalContrastEnhancement>(fields);
+  filter.anyParams = [anyParams = filter.anyParams](AnyValues& values) {
+    auto params = anyParams(values);
+    auto& own = static_cast<CLCEParams&>(*params);
+    own.m_vecCurve1.resize(256, 1.0), own.m_vecCurve2.resize(256, 1.0);
+    return params;
+  };
+  return filter;
+}
+
 const FilterCase kFilters[] = {
     Of<CHSL>({.m_nHue = 30, .m_nSaturation = 20, .m_nLightness = -5}),
     Of<CSolarize>(),
@@ -229,6 +245,7 @@ const FilterCase kFilters[] = {
                                .m_dSoftFocusBrightness = 0.2,
                                .m_dSoftFocusContrast = 0.2,
                                .m_dVignetteStrength = -0.5}),
+    LocalContrast(),
 };
 
 }  // namespace

@@ -10,11 +10,11 @@
 inline constexpr int kGreyBlock = 1024;
 
 // The rows of the image, which report the share of the finished ones.
-inline RowLoop LoopWithShare(const CDIB& image, const Progress& progress) {
+inline RowLoop LoopWithShare(const CDIB& image, const Progress& progress, PerCents round = PerCents::kDown) {
   RowLoop loop = LoopOver(image);
   if (progress.callback) {
     int height = image.GetHeight();
-    loop.report = [=](int, int finished) { return progress.ReportShare(finished, height); };
+    loop.report = [=](int, int finished) { return progress.ReportShare(finished, height, round); };
   }
   return loop;
 }

@@ -100,22 +100,22 @@ class CPyramidNLMDenoiseParams : public TFilterParams<CPyramidNLMDenoiseParams, 
 // Numbers are for the step that applies the gain, or for the images of local extremes, which are kept while
 // the first four of theirs stay as they are.
 struct LCEFields {
-  std::vector<Real<double>> m_vecCurve1;  // gains; nothing happens unless there are both
-  std::vector<Real<double>> m_vecCurve2;
-  int m_nMinMax1 = 0;
-  int m_nMinMax2 = 0;
-  int m_nApply1 = 67;
-  int m_nApply2 = 1;
-  int m_nApply3 = 1;
-  int m_nApply4 = 1;
-  int m_nMinMax3 = 1;
-  int m_nApply5 = 1;
-  int m_nMinMax4 = 2;
-  int m_nApply6 = 0;
-  int m_nApply7 = 0;
-  int m_nApply8 = 0;
-  RECT m_rcParam = {};
-  int m_nMinMax5 = 0;
+  std::vector<Real<double>> m_vecCurve1;  // brightening: gains by the level of bright surroundings
+  std::vector<Real<double>> m_vecCurve2;  // darkening: by that of dark ones; 256 each
+  int m_nMinMax1 = 0;                     // how far bright surroundings reach
+  int m_nMinMax2 = 0;                     // how far dark ones do
+  int m_nApply1 = 67;                     // the share of a gain that each channel gets by itself, in per cent
+  int m_nApply2 = 1;                      // logarithmic tones, without the curve table
+  int m_nApply3 = 1;                      // tones along a sine, without it
+  int m_nApply4 = 1;                      // through the curve table
+  int m_nMinMax3 = 1;                     // a LocalLevelMode
+  int m_nApply5 = 1;                      // darkening grows with the brightening, without the curve table
+  int m_nMinMax4 = 2;                     // a LevelWeightModel
+  int m_nApply6 = 0;                      // light in the dark, in per cent
+  int m_nApply7 = 0;                      // S-curve, in per cent
+  int m_nApply8 = 0;                      // clipped colours show red and green
+  RECT m_rcParam = {};                    // the region; empty means all
+  int m_nMinMax5 = 0;                     // surroundings over the whole range
   bool operator==(const LCEFields&) const = default;
 };
 class CLCEParams : public TFilterParams<CLCEParams, LCEFields> {
