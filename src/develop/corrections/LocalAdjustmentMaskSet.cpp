@@ -16,3 +16,9 @@ bool GetLocalAdjustmentMaskSize(int kind, const DevelopSettings& settings, SIZE&
   }
   return false;
 }
+
+bool HasLocalTuning(const DevelopSettings& settings, int property) {
+  return std::ranges::any_of(
+      std::array{&settings.TuningBrushes, &settings.TuningGradients, &settings.TuningRadialGradients},
+      [property](auto* group) { return group->HasActiveAdjustment() && group->HasActiveProperty(property); });
+}

@@ -32,3 +32,6 @@ LocalAdjustmentMaskSet<Value> GatherLocalAdjustments(const LocalAdjustmentGroup&
 // The size that counts for all masks of a kind: that of the first one in a group that has something to
 // render. False, and the size unchanged, when there is none.
 bool GetLocalAdjustmentMaskSize(int kind, const DevelopSettings& settings, SIZE& size);
+
+// Whether one of the tuning groups has something to render and changes this, one of LocalProperty.
+bool HasLocalTuning(const DevelopSettings& settings, int property);

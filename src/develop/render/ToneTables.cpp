@@ -4,6 +4,7 @@
 #include <numbers>
 
 #include "develop/color/ColorSystemModel.h"
+#include "develop/corrections/LocalAdjustmentMaskSet.h"
 #include "imaging/core/FillTable.h"
 #include "imaging/core/SaturateToInt.h"
 #include "imaging/processing/HighlightRolloff.h"
@@ -117,10 +118,9 @@ std::optional<CAdvancedColorProcessorParams> MakeColorParams(const CDevelopParam
     const double madeUpFor = isRaw ? 0 : std::round(exposure.HighlightRecovery * 20);
     saturation = ToInt(exposure.Saturation + madeUpFor), vibrance = exposure.Vibrance;
   }
-  const bool isLocal = settings.TuningBrushes.HasActiveProperty(kLocalSaturation) ||
-                       settings.TuningGradients.HasActiveProperty(kLocalSaturation) ||
-                       settings.TuningRadialGradients.HasActiveProperty(kLocalSaturation);
-  if (!settings.IsColorActive() && !isLocal && vibrance == 0 && saturation == 0) return {};
+  if (!settings.IsColorActive() && !HasLocalTuning(settings, kLocalSaturation) && vibrance == 0 &&
+      saturation == 0)
+    return {};
 
   CAdvancedColorProcessorParams params;
   params.mode = exposure.Active && exposure.Treatment == 1 ? 2 : settings.AdvancedHSL.Mode;
