@@ -4,6 +4,7 @@
 
 #include "foundation/StartOrder.h"
 #include "foundation/files/Files.h"
+#include "foundation/files/ProgramFolder.h"
 #include "foundation/text/CutText.h"
 #include "platform/Errors.h"
 #include "platform/files/Files.h"
@@ -64,11 +65,7 @@ void PlugInManager::Init(const PlugInHostConfig& config, bool ownFormatAllowed) 
   g_plugInSettings.saveInfoCaches = [](const PlugIn& plugIn) { Get().SaveCrashed(plugIn); };
   ReadPlugInFolder();
 
-  char16_t program[MAX_PATH];
-  DWORD length = GetModuleFileNameW(nullptr, program, MAX_PATH);
-  if (length == 0 || length >= MAX_PATH) return;
-  std::u16string path = program;
-  AddFolder(path.substr(0, path.rfind(u'\\')) + u"\\PlugIns");
+  AddFolder(GetProgramFolder() + u"PlugIns");
 }
 
 // Beside this module, unless the user has chosen another one.

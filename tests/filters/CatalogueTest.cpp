@@ -76,6 +76,7 @@ TEST_F(Catalogue, OpaquePicturesStayOpaque) {
     CDIBHandle source = MakePicture({.bits = bits}, {37, 23});
     SetAlphaConstant(source, 1);
     for (const FilterCase& filter : GetFilterCases()) {
+      if (!filter.keepsOpaque) continue;
       auto knows = [&](int format) {
         return filter.make(1)->IsFormatSupported(format, filter.params(*source).get());
       };

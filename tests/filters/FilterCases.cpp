@@ -3,7 +3,10 @@
 #include <numeric>
 #include <typeinfo>
 
+#include "develop/corrections/DNGLensCorrection.h"
+#include "develop/corrections/DevelopRedEye.h"
 #include "develop/corrections/VariableBlur.h"
+#include "develop/corrections/VignetteCorrection.h"
 #include "develop/detail/Demosaik.h"
 #include "develop/detail/PyramidNLMDenoise.h"
 #include "develop/light/DevelopTuningPartIII.h"
@@ -158,6 +161,22 @@ FilterCase WithoutCallback(FilterCase filter) {
   return filter;
 }
 
+// Its levels end at 65280 of 65535.
+FilterCase Vignette() {
+  FilterCase filter = Of<CVignetteCorrection>({.m_nRadius = 80, .m_nStrength = 70});
+  filter.keepsOpaque = false;
+  return filter;
+}
+
+// Fringes and all.
+dng_warp_params_rectilinear MakeWarp() {
+  dng_warp_params_rectilinear warp = {.planeCount = 3};
+  warp.planes[0].radial = {0.95, 0.08, 0, 0};
+  warp.planes[1].radial = {0.96, 0.08, 0, 0};
+  warp.planes[2].radial = {0.97, 0.08, 0, 0};
+  return warp;
+}
+
 // Fourth words stay as they are, so that they can be compared.
 FilterCase Demosaic() {
   FilterCase filter = Of<CDemosaik>({.m_nCFAPattern = 0x49494949, .m_nParam8 = 0});
@@ -238,6 +257,11 @@ const FilterCase kFilters[] = {
     Of<CClouds>({.m_dPersistence = 0.54, .m_dFrequency = 0.14, .m_dSharpness = 0.99}),
     Of<COld>(),
     OtherInStrips(Of<CAddNoise>()),
+    Of<CDNGLensCorrection>({.m_WarpParams = MakeWarp()}),
+    Vignette(),
+    Of<CDevelopRedEye>({.m_vecEyePositions = {{{0.3, 0.4}, {0.7, 0.5}}},
+                        .m_vecEyeSizes = {0.2, 0.2},
+                        .m_vecEyeDarkeningAmounts = {0.5, 1}}),
     Demosaic(),
     Of<CDevelopTuningPartIII>({.m_dClarityStrength = 0.5,
                                .m_nClarityRadius = 3,

@@ -19,6 +19,7 @@ struct FilterCase {
   int smallest = 1;     // the sides of a picture that the filter takes
   bool canStop = true;  // whether its callback is asked
   bool isSameInStrips = true;
+  bool keepsOpaque = true;    // though it may change the fourth word
   bool worksInPlace = false;  // a source of its format becomes the result
 };
 

@@ -44,7 +44,8 @@ class AnyValues {
              : kind < 224 ? static_cast<T>(Raw<int16_t>()) / (kind < 128 ? 100 : 1)
                           : Raw<T>();
     } else if constexpr (requires(T list) { list.resize(1); }) {
-      T list(Raw<uint8_t>() & 1 ? 9 : Below(300));
+      T list;
+      list.resize(Raw<uint8_t>() & 1 ? 9 : Below(300));
       for (auto& item : list) item = Make<typename T::value_type>();
       return list;
     } else if constexpr (std::is_aggregate_v<T>) {

@@ -1,9 +1,9 @@
 #include "d2d/effects/ShaderFiles.h"
 
 #include "d2d/Direct2DUtils.h"
+#include "foundation/files/ProgramFolder.h"
 #include "foundation/system/DebugOutput.h"
 #include "platform/files/Files.h"
-#include "platform/modules/Modules.h"
 
 std::optional<std::vector<uint8_t>> LoadEffectFromFile(const std::u16string& path) {
   HANDLE file = CreateFileW(path.c_str(), GENERIC_READ, FILE_SHARE_READ, nullptr, OPEN_EXISTING,
@@ -26,12 +26,7 @@ std::optional<std::vector<uint8_t>> LoadEffectFromFile(const std::u16string& pat
 }
 
 std::u16string GetShaderPath(const char16_t* file) {
-  std::u16string path(MAX_PATH, 0);
-  DWORD length;
-  while ((length = GetModuleFileNameW(nullptr, path.data(), static_cast<DWORD>(path.size()))) == path.size())
-    path.resize(2 * path.size());
-  path.resize(path.rfind(u'\\', length) + 1);
-  return path + u"D2DCustomEffects\\" + file;
+  return GetProgramFolder() + u"D2DCustomEffects\\" + file;
 }
 
 HRESULT LoadPixelShaderFromCustomEffectsFolder(ID2D1EffectContext* context, const GUID& shaderId,

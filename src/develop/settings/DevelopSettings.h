@@ -9,6 +9,7 @@
 #include "develop/settings/LocalAdjustmentGroup.h"
 #include "filters/framework/params/DetailParams.h"
 #include "filters/framework/params/FieldRules.h"
+#include "filters/framework/params/LensFunModWrapper.h"
 #include "foundation/Real.h"
 
 // Names of the fields are those of the stored settings. `Active` switches a group on, `Version` tells which
@@ -137,20 +138,6 @@ struct ChromaticAberrationSettings {
   int nRedCyan = 0, nBlueYellow = 0;
   int nDefringeStrength = 0, nDefringeRadius = 1, nDefringeColor = 50;
   bool operator==(const ChromaticAberrationSettings&) const = default;
-};
-
-// The camera and the lens, as the library of lens profiles takes them.
-struct AutoLensCorrectionParams {
-  std::u16string strCameraMaker, m_strCameraModel, m_strLensMaker, m_strLensModel;
-  Real<double> m_dFocalLength, m_dAperture, m_dFocalDistance = 1000, m_dScale;
-  bool m_bForward = false;  // positions of the uncorrected image are mapped into the corrected one
-  bool m_bReserved = true;
-  int m_eDistModel = 0;
-  std::array<Real<double>, 3> m_dDistortionTerms = {};
-  int m_bDoTCA = 0;
-  int m_eTCAModel = 0;
-  std::array<Real<double>, 6> m_dTCATerms = {};
-  bool operator==(const AutoLensCorrectionParams&) const = default;
 };
 
 struct LensDistortionSettings {

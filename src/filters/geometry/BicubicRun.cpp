@@ -151,6 +151,24 @@ int SampleIfWide(const SampleSource<Pixel>& source, const double* x, const doubl
                                     : SampleWide<Pixel, Rounding::Nearest>(source, x, y, count, out);
 }
 
+template <class Pixel>
+int SampleApartIfWide(const SampleSource<Pixel>& source, const SampleRun& run, int first, Pixel* out) {
+  if (!HasAvx2()) return 0;
+  int count = run.count - first;
+  for (const SampleRun::Places* places : {&run.places, &run.red, &run.blue})
+    count = CountWellInside(places->x + first, places->y + first, source.width, source.height, count);
+  if (count < 2) return 0;
+  auto sample = [&](const SampleRun::Places& places, Pixel* pixels) {
+    return SampleWide<Pixel, Rounding::Down>(source, places.x + first, places.y + first, count, pixels);
+  };
+  Pixel red[kMost], blue[kMost];
+  sample(run.red, red);
+  sample(run.blue, blue);
+  count = sample(run.places, out);
+  for (int i = 0; i < count; ++i) out[i].red = red[i].red, out[i].blue = blue[i].blue;
+  return count;
+}
+
 }  // namespace
 
 #else
@@ -159,6 +177,10 @@ namespace {
 
 template <class... Arguments>
 int SampleIfWide(const Arguments&...) {
+  return 0;
+}
+template <class... Arguments>
+int SampleApartIfWide(const Arguments&...) {
   return 0;
 }
 
@@ -177,4 +199,11 @@ int SampleBicubicRun(const SampleSource<Bgra32>& source, const double* x, const 
 int SampleBicubicRun(const SampleSource<Rgba64>& source, const double* x, const double* y, int count,
                      Rounding rounding, Rgba64* out) {
   return SampleIfWide(source, x, y, count, rounding, out);
+}
+
+int SampleBicubicRunApart(const SampleSource<Bgr24>& source, const SampleRun& run, int first, Bgr24* out) {
+  return SampleApartIfWide(source, run, first, out);
+}
+int SampleBicubicRunApart(const SampleSource<Rgba64>& source, const SampleRun& run, int first, Rgba64* out) {
+  return SampleApartIfWide(source, run, first, out);
 }

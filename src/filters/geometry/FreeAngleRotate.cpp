@@ -50,16 +50,19 @@ SIZE GetRotatedSize(SIZE size, double angle) {
 }
 
 void RotatePoints(SIZE size, double angle, POINT* points, int count) {
+  RotatePointsAboutCentre(size, GetRotatedSize(size, -angle), angle, points, count);
+}
+
+void RotatePointsAboutCentre(SIZE before, SIZE after, double angle, POINT* points, int count) {
   if (!std::isfinite(angle)) return;
   double a = -Normalize(angle);
   if (a < 0) a += 360;
   double s = std::sin(ToRadians(a)), c = std::cos(ToRadians(a));
   auto middle = [](int length) { return static_cast<int>((int64_t{length} + 1) / 2); };
-  SIZE turned = GetRotatedSize(size, a);
   for (POINT* point = points; point < points + count; ++point) {
-    double dx = double{1} * point->x - middle(size.cx), dy = double{1} * point->y - middle(size.cy);
-    *point = {SaturateToInt(dy * s + dx * c + middle(turned.cx) + 0.5),
-              SaturateToInt(dy * c - dx * s + middle(turned.cy) + 0.5)};
+    double dx = double{1} * point->x - middle(before.cx), dy = double{1} * point->y - middle(before.cy);
+    *point = {SaturateToInt(dy * s + dx * c + middle(after.cx) + 0.5),
+              SaturateToInt(dy * c - dx * s + middle(after.cy) + 0.5)};
   }
 }
 

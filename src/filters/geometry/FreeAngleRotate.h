@@ -11,6 +11,8 @@ SIZE GetRotatedSize(SIZE size, double angle);
 
 // Where points of a picture of that size land in the frame, both counted from the upper left corner.
 void RotatePoints(SIZE size, double angle, POINT* points, int count);
+// The same between frames of any size, from the middle of one to that of the other.
+void RotatePointsAboutCentre(SIZE before, SIZE after, double angle, POINT* points, int count);
 
 class CFreeAngleRotate : public TFilter<CFreeAngleRotate, CFreeAngleRotateParams> {
  public:

@@ -69,8 +69,8 @@ struct GeometrySampler::Of : Typed {
     const bool isApart = kCanTakeApart<Pixel> && run.hasOwnRedAndBlue;
     for (int i = 0; i < run.count; ++i) {
       if constexpr (!std::is_same_v<Pixel, Grey8>) {
-        if (isBicubic && !run.hasOwnRedAndBlue && !settings.nearestOnTransparent) {
-          i += SampleBicubicRun(source, run.places.x + i, run.places.y + i, run.count - i, rounding, out + i);
+        if (isBicubic && !settings.nearestOnTransparent) {
+          i += SampleMany(run, i, rounding, out + i);
           if (i == run.count) break;
         }
       }
@@ -81,6 +81,15 @@ struct GeometrySampler::Of : Typed {
       else
         Take<rounding>(At(run.places, i), out + i);
     }
+  }
+
+  int SampleMany(const SampleRun& run, int first, Rounding rounding, Pixel* out) const {
+    if (!run.hasOwnRedAndBlue) {
+      return SampleBicubicRun(source, run.places.x + first, run.places.y + first, run.count - first, rounding,
+                              out);
+    }
+    if constexpr (kCanTakeApart<Pixel>) return SampleBicubicRunApart(source, run, first, out);
+    return 0;
   }
 
   // Whether the pixels around the place are some of the picture's.
