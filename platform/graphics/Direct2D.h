@@ -238,6 +238,11 @@ enum D2D1_GAUSSIANBLUR_PROP : UINT {
   D2D1_GAUSSIANBLUR_PROP_OPTIMIZATION = 1,        // kept, but every blur is drawn alike
   D2D1_GAUSSIANBLUR_PROP_BORDER_MODE = 2,
 };
+enum D2D1_GAUSSIANBLUR_OPTIMIZATION : UINT {
+  D2D1_GAUSSIANBLUR_OPTIMIZATION_SPEED = 0,
+  D2D1_GAUSSIANBLUR_OPTIMIZATION_BALANCED = 1,
+  D2D1_GAUSSIANBLUR_OPTIMIZATION_QUALITY = 2,
+};
 enum D2D1_BORDER_MODE : UINT {
   D2D1_BORDER_MODE_SOFT = 0,  // until set; the layer draws hard borders only
   D2D1_BORDER_MODE_HARD = 1,  // the result is as large as the input, whose pixels are mirrored at the edge

@@ -50,8 +50,9 @@ struct Gl {
   GL_CALL(GetActiveUniformBlockiv);
   GL_CALL(GetError);
   GL_CALL(GetIntegerv);
-  GL_CALL(GetProgramInfoLog);
   GL_CALL(GetProgramiv);
+  GL_CALL(GetShaderInfoLog);
+  GL_CALL(GetShaderiv);
   GL_CALL(GetString);
   GL_CALL(GetStringi);
   GL_CALL(GetUniformLocation);
@@ -117,6 +118,13 @@ GLuint Compile(const Gl& gl, GLenum kind, std::initializer_list<std::string_view
   GLuint shader = gl.CreateShader(kind);
   gl.ShaderSource(shader, count, starts, sizes);
   gl.CompileShader(shader);
+  GLint isCompiled = 0;
+  gl.GetShaderiv(shader, GL_COMPILE_STATUS, &isCompiled);
+  if (!isCompiled) {
+    char log[1000] = {};
+    gl.GetShaderInfoLog(shader, sizeof(log), nullptr, log);
+    OutputDebugStringW((u"Shader: " + Utf16(log) + u"\n").c_str());
+  }
   return shader;
 }
 
@@ -324,10 +332,7 @@ std::shared_ptr<const Shader> GlDevice::Compile(std::string_view text) {
   GLint isLinked = 0;
   gl.GetProgramiv(shader->program, GL_LINK_STATUS, &isLinked);
   if (!isLinked) {
-    char log[1000] = {};
-    gl.GetProgramInfoLog(shader->program, sizeof(log), nullptr, log);
     gl.DeleteProgram(shader->program);
-    OutputDebugStringW((u"Shader: " + Utf16(log) + u"\n").c_str());
     throw GraphicsError{E_FAIL};
   }
 

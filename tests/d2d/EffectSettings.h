@@ -38,14 +38,17 @@ struct EffectSettings {
   }
 };
 
+inline void SetValues(ID2D1Effect& effect, const std::vector<EffectValue>& values) {
+  for (uint32_t i = 0; i < values.size(); ++i)
+    effect.SetValue(i, D2D1_PROPERTY_TYPE_UNKNOWN, values[i].bytes.data(),
+                    static_cast<uint32_t>(values[i].bytes.size()));
+}
+
 inline ComPtr<ID2D1Effect> MakeEffect(CDirect2DContextWrapper& wrapper, const EffectSettings& settings) {
   ComPtr<ID2D1Effect> effect;
   settings.registerEffect(GetD2DFactory()->factory.Get());
-  if (FAILED(wrapper.GetDeviceContext()->CreateEffect(settings.id, effect.Put()))) return {};
-  for (uint32_t i = 0; i < settings.values.size(); ++i) {
-    const std::vector<BYTE>& bytes = settings.values[i].bytes;
-    effect->SetValue(i, D2D1_PROPERTY_TYPE_UNKNOWN, bytes.data(), static_cast<uint32_t>(bytes.size()));
-  }
+  if (SUCCEEDED(wrapper.GetDeviceContext()->CreateEffect(settings.id, effect.Put())))
+    SetValues(*effect.Get(), settings.values);
   return effect;
 }
 

@@ -1,15 +1,26 @@
 // Shows what every effect of the graphics device makes of a photo, set weakly and strongly, on one sheet.
 //   effect_sheet photo.ppm sheet.png
 #include "d2d/effects/AddSolidColor.h"
+#include "d2d/effects/AdvancedColor.h"
 #include "d2d/effects/BlackAndWhite.h"
+#include "d2d/effects/Clarity.h"
+#include "d2d/effects/ColorBalance.h"
+#include "d2d/effects/Dehaze.h"
+#include "d2d/effects/Denoise.h"
 #include "d2d/effects/Exposure.h"
 #include "d2d/effects/GradientMap.h"
 #include "d2d/effects/HSL.h"
+#include "d2d/effects/LCE.h"
 #include "d2d/effects/Levels.h"
+#include "d2d/effects/LocalToneMap.h"
+#include "d2d/effects/LowLight.h"
 #include "d2d/effects/RGB.h"
+#include "d2d/effects/SkinTune.h"
 #include "d2d/effects/Threshold.h"
 #include "d2d/effects/UnsharpMask.h"
+#include "d2d/effects/Vibrance.h"
 #include "d2d/effects/Vignette.h"
+#include "tests/d2d/ColorCube.h"
 #include "tests/d2d/EffectSettings.h"
 #include "tests/gallery/Sheet.h"
 
@@ -19,6 +30,16 @@ int main(int argumentCount, char** arguments) {
   CreateD2DFactory();
   CDIBHandle photo = ReadPhoto(arguments[1]);
   if (!photo) return 1;
+
+  const D2D1_VECTOR_2F size = {static_cast<float>(photo->GetWidth()), static_cast<float>(photo->GetHeight())};
+  std::array<float, 256> dusk, night;
+  for (size_t i = 0; i < night.size(); ++i) dusk[i] = 0.5f - static_cast<float>(i) / 512;
+  night.fill(1);
+  const D2D1_VECTOR_3F moon = {0.96422f, 1, 1.61174f};
+  const ColorCube oldFilm([](Bgr24 color) {
+    return Bgr24{static_cast<uint8_t>(40 + color.blue / 2), color.green,
+                 static_cast<uint8_t>(255 - (255 - color.red) * (255 - color.red) / 255)};
+  });
 
   struct {
     const char* name;
@@ -45,6 +66,32 @@ int main(int argumentCount, char** arguments) {
       {"unsharp mask 1", EffectSettings::Of<CD2DEffectUnsharpMask>({1, 40, 0, 100})},
       {"vignette -0.3", EffectSettings::Of<CD2DEffectVignette>({-0.3f, 0.5f, 0.5f})},
       {"vignette 1", EffectSettings::Of<CD2DEffectVignette>({1, 0, 0})},
+      {"advanced colour, greens turned", EffectSettings::Of<CD2DEffectAdvancedColor>({0, 0, 0, 0, 60, 60})},
+      {"advanced colour, strong", EffectSettings::Of<CD2DEffectAdvancedColor>(
+                                      {0.3, 100, 100, 100, 0, 0, 0, 0, 0, -100, 0, 0, 100, 100, 100})},
+      {"clarity 0.5", EffectSettings::Of<CD2DEffectClarity>({0.5, 0, 0, 0.5, 1u, 0.01, size})},
+      {"clarity 1", EffectSettings::Of<CD2DEffectClarity>({1, 0, 0, 1, 1u, 0.05, size})},
+      {"clarity -1", EffectSettings::Of<CD2DEffectClarity>({-1, 0, 0, 0.5, 1u, 0.01, size})},
+      {"clarity 1, blurred", EffectSettings::Of<CD2DEffectClarity>({1, 0, 0, 1, 0u, 0.05, size})},
+      {"orton, soft light", EffectSettings::Of<CD2DEffectClarity>({0, 1, 0.5, 0.5, 1u, 0.05, size})},
+      {"colour balance 0.05", EffectSettings::Of<CD2DEffectColorBalance>({0.05, 0.1, 0})},
+      {"colour balance 0.5", EffectSettings::Of<CD2DEffectColorBalance>({0.5, 0.2, 0})},
+      {"dehaze 0.3", EffectSettings::Of<CD2DEffectDehaze>({0.3, size})},
+      {"dehaze 1", EffectSettings::Of<CD2DEffectDehaze>({1, size})},
+      {"denoise 0.3", EffectSettings::Of<CD2DEffectDenoise>({0.3, 0.3, size})},
+      {"denoise 1", EffectSettings::Of<CD2DEffectDenoise>({1, 1, size})},
+      {"local contrast 0.3", EffectSettings::Of<CD2DEffectLCE>({0.3, 0.3, 0, 0, 0, 0, 0, size})},
+      {"local contrast, brighter", EffectSettings::Of<CD2DEffectLCE>({1, 0, 0, 0, 0, 0, 0, size})},
+      {"local contrast, darker", EffectSettings::Of<CD2DEffectLCE>({0, 1, 0, 0, 0, 0, 0, size})},
+      {"look", EffectSettings::Of<CD2DEffectPhotoEffect>({1u})},
+      {"dusk", EffectSettings::Of<CD2DEffectLowLight>({moon, dusk})},
+      {"night", EffectSettings::Of<CD2DEffectLowLight>({moon, night})},
+      {"skin 0.4", EffectSettings::Of<CD2DEffectSkinTune>({0.4, 0.4, 0.003, size})},
+      {"skin 1", EffectSettings::Of<CD2DEffectSkinTune>({1, 1, 0.02, size})},
+      {"tone map", EffectSettings::Of<CD2DEffectLocalToneMap>({64})},
+      {"tone map, colours, 250", EffectSettings::Of<CD2DEffectLocalToneMap>({250, 0u})},
+      {"vibrance 0.4", EffectSettings::Of<CD2DEffectVibrance>({0, 0, 0, 0.4})},
+      {"vibrance -1", EffectSettings::Of<CD2DEffectVibrance>({0, 0, 0, -1})},
   };
   std::vector<SheetCell> cells = {{"photo", [&] { return photo; }}};
   for (auto& effect : effects)

@@ -5,10 +5,7 @@
 #include <string>
 #include <vector>
 
-#include "imaging/core/DIBHandle.h"
-
-// Of 8 bits, without comments; empty for any other file.
-CDIBHandle ReadPhoto(const char* ppmFile);
+#include "tests/imaging/ReadPhoto.h"
 
 struct SheetCell {
   std::string name;

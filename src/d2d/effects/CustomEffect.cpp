@@ -1,9 +1,23 @@
 #include "d2d/effects/CustomEffect.h"
 
+#include "d2d/Direct2DUtils.h"
+#include "d2d/effects/ShaderFiles.h"
+
 HRESULT SingleShaderEffect::Initialize(ID2D1EffectContext* context, ID2D1TransformGraph* graph) {
   m_context = platform::ComPtr<ID2D1EffectContext>::Share(context);
   HRESULT loaded = LoadShader(context);
   return loaded == S_OK ? graph->SetSingleTransformNode(this) : loaded;
+}
+
+HRESULT ShaderInGraph::InitializeWith(std::initializer_list<RegisterEffect> others,
+                                      ID2D1EffectContext* context, ID2D1TransformGraph* graph) {
+  GraphBuilding::Initialize(context, graph);
+  CD2DFactoryHandle factory = GetD2DFactory();
+  HRESULT result = LoadPixelShaderFromCustomEffectsFolder(context, GetShader().id, GetShader().file);
+  for (RegisterEffect registerEffect : others)
+    if (SUCCEEDED(result)) result = factory ? registerEffect(factory->factory.Get()) : E_FAIL;
+  Here("Initialize").Succeeded(result);
+  return result;
 }
 
 namespace {

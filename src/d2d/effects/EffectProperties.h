@@ -53,6 +53,8 @@ struct PropertyTexts {
   const char16_t *min = nullptr, *max = nullptr, *initial = nullptr;
 };
 
+inline constexpr PropertyTexts kImageSizeTexts = {u"Image Size", u"(1.0, 1.0)", nullptr, u"(1000.0, 1000.0)"};
+
 // A field of the effect's values, or one element where the field is an array.
 template <class Values, class Field, class Rule>
 struct EffectProperty {

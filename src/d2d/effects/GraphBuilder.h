@@ -2,15 +2,17 @@
 // GetResult tells it.
 #pragma once
 
+#include <initializer_list>
+
 #include "d2d/effects/EffectPlace.h"
 #include "platform/graphics/CustomEffects.h"
 
 class GraphBuilder {
  public:
-  // Another effect as a node.
-  struct EffectNode {
-    platform::ComPtr<ID2D1Effect> effect;
-    platform::ComPtr<ID2D1TransformNode> node;
+  // What a node reads: another node or, where there is none, an input of the effect.
+  struct Source {
+    platform::ComPtr<ID2D1TransformNode> node = {};
+    uint32_t effectInput = 0;
   };
   template <class Value>
   struct Property {
@@ -26,29 +28,25 @@ class GraphBuilder {
     graph->Clear();
   }
 
-  // The properties by their numbers: AddEffect(id, Property{0u, 10.0f}).
+  // A transform gets its draw info here, so whatever that depends on is set before.
+  Source Add(ID2D1TransformNode* node, std::initializer_list<Source> inputs);
+  Source Add(ID2D1Effect* effect, std::initializer_list<Source> inputs);
+
+  // Another effect, with its properties by their numbers: Create(id, Property{0u, 10.0f}).
   template <class... Values>
-  EffectNode AddEffect(const GUID& id, const Property<Values>&... properties) {
-    EffectNode added;
-    Do([&] { return m_context->CreateEffect(id, added.effect.Put()); });
-    (Do([&] { return added.effect->SetValue(properties.index, properties.value); }), ...);
-    Do([&] { return m_context->CreateTransformNodeFromEffect(added.effect.Get(), added.node.Put()); });
-    Add(added.node.Get());
-    return added;
-  }
-  // The node gets its draw info here, so whatever that depends on is set before.
-  void Add(ID2D1TransformNode* node) {
-    Do([&] { return m_graph->AddNode(node); });
+  platform::ComPtr<ID2D1Effect> Create(const GUID& id, const Property<Values>&... properties) {
+    platform::ComPtr<ID2D1Effect> effect;
+    Do([&] { return m_context->CreateEffect(id, effect.Put()); });
+    (Do([&] { return effect->SetValue(properties.index, properties.value); }), ...);
+    return effect;
   }
 
-  void ConnectInput(uint32_t effectInput, ID2D1TransformNode* to, uint32_t input) {
-    Do([&] { return m_graph->ConnectToEffectInput(effectInput, to, input); });
-  }
-  void Connect(ID2D1TransformNode* from, ID2D1TransformNode* to, uint32_t input) {
-    Do([&] { return m_graph->ConnectNode(from, to, input); });
-  }
-  void SetOutput(ID2D1TransformNode* node) {
-    Do([&] { return m_graph->SetOutputNode(node); });
+  Source AddScale(const Source& input, const D2D1_VECTOR_2F& scale);
+  // As large as its input.
+  Source AddBlur(const Source& input, float deviation, D2D1_GAUSSIANBLUR_OPTIMIZATION optimization);
+
+  void SetOutput(const Source& output) {
+    Do([&] { return m_graph->SetOutputNode(output.node.Get()); });
   }
 
   HRESULT GetResult() const { return m_result; }

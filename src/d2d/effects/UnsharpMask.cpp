@@ -5,15 +5,11 @@
 HRESULT CD2DEffectUnsharpMask::Initialize(ID2D1EffectContext* context, ID2D1TransformGraph* graph) {
   if (HRESULT loaded = LoadShader(context); loaded != S_OK) return loaded;
   GraphBuilder builder(context, graph, Here("Initialize"));
-  auto blur = builder.AddEffect(
-      CLSID_D2D1GaussianBlur, GraphBuilder::Property{D2D1_GAUSSIANBLUR_PROP_STANDARD_DEVIATION, 10.0f},
-      GraphBuilder::Property{D2D1_GAUSSIANBLUR_PROP_BORDER_MODE, D2D1_BORDER_MODE_HARD});
-  builder.Add(this);
-  builder.ConnectInput(0, blur.node.Get(), 0);
-  builder.ConnectInput(0, this, 0);
-  builder.Connect(blur.node.Get(), this, 1);
-  builder.SetOutput(this);
-  m_blur = blur.effect;
+  m_blur = builder.Create(CLSID_D2D1GaussianBlur,
+                          GraphBuilder::Property{D2D1_GAUSSIANBLUR_PROP_STANDARD_DEVIATION, 10.0f},
+                          GraphBuilder::Property{D2D1_GAUSSIANBLUR_PROP_BORDER_MODE, D2D1_BORDER_MODE_HARD});
+  auto blurred = builder.Add(m_blur.Get(), {{}});
+  builder.SetOutput(builder.Add(this, {{}, blurred}));
   return builder.GetResult();
 }
 

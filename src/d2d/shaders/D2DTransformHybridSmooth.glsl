@@ -13,9 +13,9 @@ vec4 Draw() {
     sum += weight * there; \
     all += weight; \
   }
-#define ReadFour(x, y) \
+#define ReadFour(across, down) \
   { \
-    ivec2 way = ivec2(floor(Radius * vec2(x, y) + 0.5)); \
+    ivec2 way = ivec2(floor(Radius * vec2(across, down) + 0.5)); \
     Read(way) Read(-way) Read(ivec2(-way.y, way.x)) Read(ivec2(way.y, -way.x)) \
   }
   Read(ivec2(0))

@@ -9,11 +9,13 @@
 // Greys have no hue.
 inline constexpr float kNoHue = -1;
 
-// Channels go up to `full`. Hue, saturation and lightness run from 0 to 1; pure red has the hue 1, not 0.
-template <int full>
-inline void RGBToHSL(int red, int green, int blue, float& hue, float& saturation, float& lightness) {
-  int max = std::max({red, green, blue}), min = std::min({red, green, blue});
-  int sum = max + min, range = max - min;
+// Channels of whole or real numbers go up to `full`. Hue, saturation and lightness run from 0 to 1; pure red
+// has the hue 1, not 0.
+template <auto full>
+inline void RGBToHSL(decltype(full) red, decltype(full) green, decltype(full) blue, float& hue,
+                     float& saturation, float& lightness) {
+  auto max = std::max({red, green, blue}), min = std::min({red, green, blue});
+  auto sum = max + min, range = max - min;
   lightness = static_cast<float>(sum) * static_cast<float>(1.0 / (2 * full));
   if (range == 0) {
     hue = kNoHue;
@@ -22,7 +24,7 @@ inline void RGBToHSL(int red, int green, int blue, float& hue, float& saturation
   }
   saturation = static_cast<float>(range) / static_cast<float>(lightness <= 0.5f ? sum : 2 * full - sum);
 
-  auto part = [&](int channel) { return static_cast<float>(max - channel) / static_cast<float>(6 * range); };
+  auto part = [&](auto channel) { return static_cast<float>(max - channel) / static_cast<float>(6 * range); };
   if (max == red)
     hue = green != min ? 0.16666667f - part(green) : 0.8333333f + part(blue);
   else if (max == green)
@@ -64,6 +66,10 @@ inline void RGBToHSL8(int red, int green, int blue, float& hue, float& saturatio
 }
 inline void RGBToHSL16(int red, int green, int blue, float& hue, float& saturation, float& lightness) {
   RGBToHSL<65535>(red, green, blue, hue, saturation, lightness);
+}
+inline void RGBToHSLFloat(float red, float green, float blue, float& hue, float& saturation,
+                          float& lightness) {
+  RGBToHSL<1.0f>(red, green, blue, hue, saturation, lightness);
 }
 inline void HSLToRGB8(float hue, float saturation, float lightness, uint8_t& red, uint8_t& green,
                       uint8_t& blue) {
