@@ -6,7 +6,9 @@
 #include "develop/light/VignetteShape.h"
 #include "develop/settings/DevelopParams.h"
 #include "imaging/core/Pixels.h"
+#include "imaging/processing/FillCopy.h"
 #include "platform/threads/ThreadPool.h"
+#include "tests/filters/StopAtAnyCall.h"
 #include "tests/imaging/ImagingTest.h"
 
 namespace {
@@ -201,6 +203,22 @@ TEST_F(DevelopTuningPartIII, LocalClarityActsUnderItsMaskAlone) {
   }
 }
 
+// One amount for all lets bytes look up their change; masks, even black ones, have it calculated.
+TEST_F(DevelopTuningPartIII, ChangesThatAreLookedUpAreThoseOfTheArithmetic) {
+  CDevelopParams params;
+  AddBrush(params, {.Clarity = 100});
+  FillDIB(params.TuningBrushes.Entries[0].Mask, 0, 0);
+  params.Exposure.Active = 1;
+  CDIBHandle source = MakePattern({.width = 1100, .height = 90});
+  for (double strength : {0.37, 1.0, -0.8, 60.0}) {
+    Fields fields = {.m_dClarityStrength = strength, .m_nClarityRadius = 4};
+    CDIBHandle lookedUp = Tune(source, fields);
+    fields.m_nWidth = 1100, fields.m_nHeight = 90, fields.m_pDevelopParams = &params;
+    EXPECT_TRUE(SamePixels(lookedUp, Tune(source, fields))) << strength;
+    EXPECT_FALSE(SamePixels(lookedUp, source)) << strength;
+  }
+}
+
 TEST_F(DevelopTuningPartIII, PartsGetTheMasksAndTheVignetteOfTheWhole) {
   CDevelopParams params;
   AddBrush(params, {.Clarity = 1, .ShowMask = 1});
@@ -256,33 +274,13 @@ TEST_F(DevelopTuningPartIII, AMatrixMixesLinearLight) {
 }
 
 TEST_F(DevelopTuningPartIII, StopsAtAnyCall) {
-  struct Listener {
-    int stopAt, calls = 0, last = 0;
-    bool rises = true;
-
-    static int32_t Hear(void* context, int32_t done, int32_t total) {
-      auto* self = static_cast<Listener*>(context);
-      self->rises &= total == 100 && done >= self->last && done <= 100;
-      self->last = done;
-      return self->calls++ != self->stopAt;
-    }
-  };
   for (DIBPixelFormat format : kFormats) {
     CDIBHandle source = MakeGrey(format, GetStep);
-    auto run = [&](Listener& listener) {
+    ExpectToStopAtAnyCall([&](const Progress& progress) {
       CDevelopTuningPartIIIParams params({.m_dClarityStrength = 0.5, .m_nClarityRadius = 5});
-      params.m_pfnProgress = Listener::Hear, params.m_pProgressContext = &listener;
+      params.ReportTo(progress);
       return CDevelopTuningPartIII().Run(source, &params);
-    };
-    Listener whole{.stopAt = -1};
-    EXPECT_TRUE(run(whole));
-    EXPECT_TRUE(whole.rises);
-    EXPECT_EQ(whole.last, 100);
-    for (int i = 0; i < whole.calls; ++i) {
-      Listener listener{.stopAt = i};
-      EXPECT_FALSE(run(listener)) << "call " << i << " of " << whole.calls;
-      EXPECT_EQ(listener.calls, i + 1) << "worked on";
-    }
+    });
   }
 }
 

@@ -1,14 +1,14 @@
 #include "develop/light/LCELightCurve.h"
 
-#include <gtest/gtest.h>
-
 #include <algorithm>
 #include <cmath>
 #include <limits>
 #include <numeric>
 #include <string>
 
+#include "imaging/processing/FillCopy.h"
 #include "tests/TempFolder.h"
+#include "tests/imaging/ImagingTest.h"
 
 namespace {
 
@@ -305,6 +305,41 @@ TEST(LCELightCurve, EditsStartFromTheSavedCurves) {
   curve.GetAutomaticLevelAdjustments(2, levels, up, high, down, 30, 0.01, 0.01);
   curve.AddFittedLevelAdjustments(2, levels, up, high, down, 30, 0.01, 0.01);
   EXPECT_NEAR(curve.GetBrighteningClipFraction(), 0.01, 0.01);
+}
+
+class LightMeasures : public ImagingTest {};
+
+TEST_F(LightMeasures, PicturesTellHowDarkTheyAre) {
+  for (DIBPixelFormat format : {kFormatGrey8, kFormatGrey16, kFormat24, kFormat32, kFormat64}) {
+    // The middle one of nine zones is white, the rest black.
+    CDIBHandle image = NewDIB(MakeShape(format, {30, 24}));
+    FillDIB(image, 0, 0);
+    const int bytes = image->GetBytesPerPixel();
+    for (int y = 8; y < 16; ++y) std::memset(image->GetRow(y) + 10 * bytes, 255, 10 * bytes);
+    CLCELightCurve::ZoneLuminance zones;
+    EXPECT_EQ(CLCELightCurve::MeasureZoneLuminance8(image, zones), bytes != 8 && format != kFormatGrey16);
+    EXPECT_EQ(CLCELightCurve::MeasureZoneLuminance16(image, zones), bytes == 8 || format == kFormatGrey16);
+    EXPECT_NEAR(zones.average, 1 / 9.0, 0.001) << format;
+    EXPECT_NEAR(zones.centre, 1, 0.005) << format;
+    EXPECT_NEAR(CLCELightCurve::GetImageBrighteningEstimate(image), 0.125, 0.002) << format;
+    // Zones without pixels don't count.
+    CDIBHandle small = NewDIB(MakeShape(format, {1, 1}));
+    std::memset(small->GetRow(0), 255, bytes);
+    EXPECT_NEAR(CLCELightCurve::GetImageBrighteningEstimate(small), 0, 0.001) << format;
+  }
+  CDIBHandle tiny = NewDIB(MakeShape(kFormatGrey1, {50, 50}));
+  EXPECT_EQ(CLCELightCurve::GetImageBrighteningEstimate(tiny), 0);
+
+  CDIBHandle a = NewDIB(MakeShape(kFormatGrey8, {20, 30})), b = NewDIB(MakeShape(kFormatGrey8, {20, 30}));
+  for (int y = 0; y < 30; ++y) std::memset(a->GetRow(y), 100, 20), std::memset(b->GetRow(y), 104, 20);
+  double dark = 0, bright = 0;
+  EXPECT_TRUE(CLCELightCurve::GetCentreWeightedLevels(a, b, &dark, &bright));
+  EXPECT_NEAR(bright, 102 / 255.0, 1e-9);
+  EXPECT_NEAR(dark, 153 / 255.0, 1e-9);
+  EXPECT_TRUE(CLCELightCurve::GetCentreWeightedLevels(a, tiny, nullptr, nullptr));
+  EXPECT_FALSE(CLCELightCurve::GetCentreWeightedLevels(a, tiny, &dark, &bright));
+  CDIBHandle narrow = NewDIB(MakeShape(kFormatGrey8, {1, 30}));
+  EXPECT_FALSE(CLCELightCurve::GetCentreWeightedLevels(narrow, narrow, &dark, &bright));
 }
 
 }  // namespace

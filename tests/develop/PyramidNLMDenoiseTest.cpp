@@ -8,6 +8,7 @@
 #include "imaging/core/Pixels.h"
 #include "imaging/processing/RandomSequence.h"
 #include "platform/threads/ThreadPool.h"
+#include "tests/filters/StopAtAnyCall.h"
 #include "tests/imaging/ImagingTest.h"
 
 namespace {
@@ -89,32 +90,13 @@ TEST_F(PyramidNLMDenoise, DetailIsShownAroundMidGrey) {
 }
 
 TEST_F(PyramidNLMDenoise, StopsAtAnyCall) {
-  struct Listener {
-    int stopAt, calls = 0, last = 0;
-    bool rises = true;
-
-    static int32_t Hear(void* context, int32_t done, int32_t total) {
-      auto* self = static_cast<Listener*>(context);
-      self->rises &= total == 100 && done >= self->last && done <= 100;
-      self->last = done;
-      return self->calls++ != self->stopAt;
-    }
-  };
   for (DIBPixelFormat format : {kFormat24, kFormatGrey8}) {
     CDIBHandle source = MakeGrainy(format);
-    auto run = [&](Listener& listener) {
+    ExpectToStopAtAnyCall([&](const Progress& progress) {
       CPyramidNLMDenoiseParams params({.m_fLuma = 0.5F, .m_fColor = 0.5F, .m_nShowLumaDetail = 1});
-      params.m_pfnProgress = Listener::Hear, params.m_pProgressContext = &listener;
+      params.ReportTo(progress);
       return CPyramidNLMDenoise().Run(source, &params);
-    };
-    Listener whole{.stopAt = -1};
-    EXPECT_TRUE(run(whole));
-    EXPECT_TRUE(whole.rises) << "it ended with " << whole.last;
-    for (int i = 0; i < whole.calls; i += 1 + whole.calls / 50) {
-      Listener listener{.stopAt = i};
-      EXPECT_FALSE(run(listener)) << "call " << i << " of " << whole.calls;
-      EXPECT_EQ(listener.calls, i + 1) << "worked on";
-    }
+    });
   }
 }
 

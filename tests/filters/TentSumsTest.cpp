@@ -5,12 +5,12 @@
 namespace {
 
 // Lines side by side, each pixel's samples behind those of the pixel before.
-template <class Sample>
-std::vector<Sample> Blur(const std::vector<Sample>& samples, int lanes, const Tent<float>& tent,
+template <class Sample, class Sum>
+std::vector<Sample> Blur(const std::vector<Sample>& samples, int lanes, const Tent<Sum>& tent,
                          Rounding rounding, int firstLine, int lines) {
   int length = static_cast<int>(samples.size()) / lanes;
   std::vector<Sample> result(samples.size());
-  TentSums<float, Sample>(tent, lines, rounding, true)
+  TentSums<Sum, Sample>(tent, lines, rounding, true)
       .Blur(
           length, [&](int i) { return &samples[i * lanes + firstLine]; },
           [&](int i) { return &result[i * lanes + firstLine]; });
@@ -44,6 +44,23 @@ void ExpectLinesAsAlone() {
 TEST(TentSums, ManyLinesAtOnceAreAsEachAlone) {
   ExpectLinesAsAlone<uint8_t>();
   ExpectLinesAsAlone<uint16_t>();
+}
+
+// Bytes under whole weights: the sums of floats are as exact as those of doubles.
+TEST(TentSums, FloatsHoldTheSumsOfBytes) {
+  constexpr int kLines = 64, kLength = 700;
+  std::vector<uint8_t> samples(kLines * kLength);
+  for (size_t i = 0; i < samples.size(); ++i)
+    samples[i] = static_cast<uint8_t>(i % kLines < 8 ? 255 : i * i * 7919 / 13);
+  for (int reach : {1, 2, 39, 255, 256}) {
+    const double weight = reach * reach, bias = reach * reach / 2;
+    const Tent<double> exact = {.reach = reach, .weight = weight, .bias = bias};
+    const Tent<float> quick = {
+        .reach = reach, .weight = static_cast<float>(weight), .bias = static_cast<float>(bias)};
+    EXPECT_EQ(Blur(samples, kLines, quick, Rounding::kDivided, 0, kLines),
+              Blur(samples, kLines, exact, Rounding::kDivided, 0, kLines))
+        << reach;
+  }
 }
 
 }  // namespace

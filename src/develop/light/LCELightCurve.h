@@ -6,6 +6,8 @@
 #include <span>
 #include <vector>
 
+class CDIBHandle;
+
 class CLCELightCurve {
  public:
   using Curve = std::array<double, 256>;  // the gain of each level, from 1 on
@@ -145,6 +147,18 @@ class CLCELightCurve {
   bool GetAutomaticAmounts(double* low, double* middle, double* high) const;
   bool GetAutomaticAmountsAtLevels(int darkLevel, int middleLevel, double* low, double* middle,
                                    double* high) const;
+
+  // In LightMeasures.cpp: what pictures themselves tell. False, or 0, for formats that the measure doesn't
+  // know.
+  struct ZoneLuminance {
+    double average = 0, darkest = 0, brightest = 0, centre = 0;  // of three by three zones, from 0 to 1
+  };
+  static bool MeasureZoneLuminance8(const CDIBHandle& image, ZoneLuminance& zones);
+  static bool MeasureZoneLuminance16(const CDIBHandle& image, ZoneLuminance& zones);
+  // Near 1 for a picture that is dark, or has a dark middle.
+  static double GetImageBrighteningEstimate(const CDIBHandle& image);
+  // How dark and how bright two pictures of one byte a pixel are around their middle.
+  static bool GetCentreWeightedLevels(const CDIBHandle& a, const CDIBHandle& b, double* dark, double* bright);
 
   // In LightCurveBands.cpp: curves as a sum of bells that lie evenly over the levels.
 

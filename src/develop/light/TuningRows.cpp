@@ -1,7 +1,6 @@
 #include "develop/light/TuningRows.h"
 
 #include <algorithm>
-#include <array>
 #include <cmath>
 #include <numeric>
 
@@ -41,13 +40,17 @@ class Tuner {
       : m_job(job),
         m_settings(job.settings),
         m_hasClarity(m_settings.m_dClarityStrength != 0 || job.masks.HasClarity()),
+        m_hasSoftFocus(m_settings.m_dSoftFocusStrength != 0),
         m_hasVignette(m_settings.m_dVignetteStrength != 0),
-        m_hasMatrix(!kIsGrey && m_settings.m_ColorMatrix.rows != 0 && m_settings.m_ColorMatrix.columns != 0) {
+        m_hasMatrix(!kIsGrey && m_settings.m_ColorMatrix.rows != 0 && m_settings.m_ColorMatrix.columns != 0),
+        m_marksClipping(!kIsGrey && m_settings.m_nParam7 != 0) {
     if (m_hasMatrix) m_colors = MakeColors(m_settings, kMost);
     if (!m_hasClarity) return;
     m_midtones.resize(kMost + 1);
     CLCELightCurve::MakeGaussianCurve(0.5, 0, 1, 0.15, false, false, m_midtones);
     m_details = MakeDetails(kMost);
+    if (std::is_same_v<Pixel, Bgr24> && !job.masks.HasClarity())
+      m_changes = MakeClarityChanges(GetClarity(0), m_midtones.data(), m_details.data());
   }
 
   void TuneRow(int row, std::vector<double>& vignette) const {
@@ -63,25 +66,33 @@ class Tuner {
       GetVignetteWeights(m_job.vignette, m_job.vignetteX + left, m_job.vignetteY + row, vignette);
       for (double& share : vignette) share = std::min(1.0, std::abs(m_settings.m_dVignetteStrength * share));
     }
+    const bool needsSamples = (m_hasClarity && m_changes.empty()) || m_hasSoftFocus || m_hasVignette ||
+                              m_hasMatrix || m_marksClipping;
+    const Pixel* blurred = m_job.blurred ? PixelRow<Pixel>(*m_job.blurred, row) : nullptr;
     for (int first = left; first < right; first += kTuningBlock) {
       const int count = std::min(kTuningBlock, right - first);
-      Block block;
-      Load(to + first, count, block.samples);
-      if (m_job.blurred) Load(PixelRow<Pixel>(*m_job.blurred, row) + first, count, block.blurred);
-      if (m_hasClarity) Clarify(block, y, first, count);
-      if (m_settings.m_dSoftFocusStrength != 0) SoftenFocus(block, count);
-      if (m_hasVignette) {
-        const int target = m_settings.m_dVignetteStrength > 0 ? kMost : 0;
-        for (int* samples : block.samples)
-          DrawTowards(target, samples, &vignette[first - left], kMost, count);
+      Pixel* pixels = to + first;
+      if constexpr (std::is_same_v<Pixel, Bgr24>)
+        if (!m_changes.empty()) ClarifyPixels(pixels, blurred + first, m_changes.data(), count);
+      if (needsSamples) {
+        Block block;
+        LoadSamples(pixels, block.samples, count);
+        if (blurred) LoadSamples(blurred + first, block.blurred, count);
+        if (m_hasClarity && m_changes.empty()) Clarify(block, y, first, count);
+        if (m_hasSoftFocus) SoftenFocus(block, count);
+        if (m_hasVignette) {
+          const int target = m_settings.m_dVignetteStrength > 0 ? kMost : 0;
+          for (int* samples : block.samples)
+            DrawTowards(target, samples, &vignette[first - left], kMost, count);
+        }
+        if constexpr (!kIsGrey) {
+          auto& [red, green, blue] = block.samples;
+          if (m_hasMatrix) ConvertColors(red, green, blue, m_colors, count);
+          if (m_marksClipping) MarkClipping(block, count);
+        }
+        StoreSamples(block.samples, pixels, count);
       }
-      if constexpr (!kIsGrey) {
-        auto& [red, green, blue] = block.samples;
-        if (m_hasMatrix) ConvertColors(red, green, blue, m_colors, count);
-        if (m_settings.m_nParam7 != 0) MarkClipping(block, count);
-      }
-      Store(block.samples, count, to + first);
-      if constexpr (!kIsGrey) m_job.masks.PaintOver(y, first, count, to + first);
+      if constexpr (!kIsGrey) m_job.masks.PaintOver(y, first, count, pixels);
     }
   }
 
@@ -89,29 +100,10 @@ class Tuner {
   static constexpr int kMost = kFull<Pixel>;
   static constexpr bool kIsGrey = sizeof(Pixel) == sizeof(typename Pixel::Channel);
 
-  // Red, green and blue, or one grey.
-  using Samples = std::array<int[kTuningBlock], kIsGrey ? 1 : 3>;
+  using Samples = TuningSamples<Pixel>;
   struct Block {
     Samples samples, blurred;
   };
-
-  static void Load(const Pixel* pixels, int count, Samples& samples) {
-    for (int x = 0; x < count; ++x)
-      if constexpr (kIsGrey)
-        samples[0][x] = pixels[x].grey;
-      else
-        samples[0][x] = pixels[x].red, samples[1][x] = pixels[x].green, samples[2][x] = pixels[x].blue;
-  }
-  static void Store(const Samples& samples, int count, Pixel* pixels) {
-    auto get = [&](int channel, int x) {
-      return static_cast<typename Pixel::Channel>(std::clamp(samples[channel][x], 0, kMost));
-    };
-    for (int x = 0; x < count; ++x)
-      if constexpr (kIsGrey)
-        pixels[x].grey = get(0, x);
-      else
-        pixels[x].red = get(0, x), pixels[x].green = get(1, x), pixels[x].blue = get(2, x);
-  }
 
   static void GetLuma(const Samples& samples, int count, double* luma) {
     if constexpr (kIsGrey)
@@ -120,14 +112,19 @@ class Tuner {
       GetTuningLuma(samples[0], samples[1], samples[2], luma, count);
   }
 
+  // The largest change, with what the masks ask for in per cent.
+  double GetClarity(double local) const {
+    return (m_settings.m_dClarityStrength + 0.01 * local) * 0.25 * kMost;
+  }
+
   // Most in the midtones. Greys may leave their range until the next steps are done.
   void Clarify(Block& block, int y, int first, int count) const {
     double luma[kTuningBlock], weights[kTuningBlock] = {};
     GetLuma(kIsGrey ? block.blurred : block.samples, count, luma);
     m_job.masks.AddClarities(y, first, count, weights);
     for (int x = 0; x < count; ++x) {
-      const double amount = (m_settings.m_dClarityStrength + 0.01 * weights[x]) * 0.25 * kMost;
-      weights[x] = amount * m_midtones[std::lrint(static_cast<float>(luma[x]))];
+      const double midtone = m_midtones[std::lrint(static_cast<float>(luma[x]))];
+      weights[x] = GetClarity(weights[x]) * midtone;
     }
     const TuningRange range = kIsGrey ? TuningRange{INT32_MIN, INT32_MAX} : TuningRange{0, kMost};
     for (size_t i = 0; i < block.samples.size(); ++i)
@@ -158,9 +155,10 @@ class Tuner {
 
   const TuningJob& m_job;
   const DevelopTuningPartIIIFields& m_settings;
-  const bool m_hasClarity, m_hasVignette, m_hasMatrix;
+  const bool m_hasClarity, m_hasSoftFocus, m_hasVignette, m_hasMatrix, m_marksClipping;
   TuningColors m_colors;
   std::vector<double> m_midtones, m_details;
+  std::vector<int16_t> m_changes;  // where clarity can look them up
 };
 
 }  // namespace

@@ -19,22 +19,19 @@ constexpr float kWidestForFloats = 1000;
 // Rows that are turned into columns of their own.
 constexpr int kRowsAtOnce = 32;
 
-// Whole weights need no share of the outermost pixels, and the sums of a double are exact.
+// Whole weights need no share of the outermost pixels, and their sums are to be exact.
 template <class Sum>
-Tent<Sum> MakeTent(const TentBlur& blur);
-
-template <>
-Tent<float> MakeTent(const TentBlur& blur) {
+Tent<Sum> MakeTent(const TentBlur& blur) {
+  if (blur.wholeWeights) {
+    int reach = static_cast<int>(blur.radius * 0.75f + 0.5f) + 1, weight = reach * reach;
+    return {.reach = reach, .weight = static_cast<Sum>(weight), .bias = static_cast<Sum>(weight / 2)};
+  }
   float scaled = blur.radius * 0.75f, half = std::sqrt(scaled * scaled + 1.0f);
   int reach = static_cast<int>(half);
-  float share = half - reach;
-  return {.reach = reach, .share = share, .weight = (2 * reach + 1) * share + reach * reach};
-}
-
-template <>
-Tent<double> MakeTent(const TentBlur& blur) {
-  int reach = static_cast<int>(blur.radius * 0.75f + 0.5f) + 1, weight = reach * reach;
-  return {.reach = reach, .weight = static_cast<double>(weight), .bias = static_cast<double>(weight / 2)};
+  float share = half - static_cast<float>(reach);
+  return {.reach = reach,
+          .share = share,
+          .weight = static_cast<float>(2 * reach + 1) * share + static_cast<float>(reach * reach)};
 }
 
 template <class Pixel, class Sum>
@@ -48,6 +45,7 @@ class Passes {
         m_output(output),
         m_progress(progress),
         m_tent(MakeTent<Sum>(blur)),
+        m_wholeWeights(blur.wholeWeights),
         m_renormalize(blur.renormalizeEdges),
         m_roundGreys(blur.roundGreys) {}
 
@@ -59,7 +57,7 @@ class Passes {
 
   // How a sum becomes a sample; images in strips cut off what others round.
   Rounding GetRounding(bool inRows) const {
-    if (std::is_same_v<Sum, double>) return Rounding::kDivided;
+    if (m_wholeWeights) return Rounding::kDivided;
     if (kChannels == 1) return m_roundGreys ? Rounding::kNearest : Rounding::kDivided;
     if (!m_source.IsStriped() && !m_output.IsStriped()) return Rounding::kNearest;
     return inRows ? Rounding::kDivided : Rounding::kDown;
@@ -138,7 +136,7 @@ class Passes {
   const CDIB& m_output;
   const Progress& m_progress;
   const Tent<Sum> m_tent;
-  const bool m_renormalize, m_roundGreys;
+  const bool m_wholeWeights, m_renormalize, m_roundGreys;
 };
 
 }  // namespace
@@ -147,8 +145,10 @@ bool BlurWithTent(const CDIB& source, const CDIB& output, const TentBlur& blur, 
   // Only colours go through strips.
   if (source.IsGrey() && (source.IsStriped() || output.IsStriped())) return false;
   return WithPixels<Bgr24, Rgba64, Grey8, Grey16>(source, [&]<class Pixel>() {
-    return blur.wholeWeights || blur.radius > kWidestForFloats
-               ? Passes<Pixel, double>(source, output, blur, progress).Run()
-               : Passes<Pixel, float>(source, output, blur, progress).Run();
+    // The sums of bytes under whole weights stay below 2²⁴ in tents that aren't wider: a float is exact, too.
+    const bool needsDouble = blur.wholeWeights ? kFull<Pixel> > 255 || MakeTent<float>(blur).reach > 256
+                                               : blur.radius > kWidestForFloats;
+    return needsDouble ? Passes<Pixel, double>(source, output, blur, progress).Run()
+                       : Passes<Pixel, float>(source, output, blur, progress).Run();
   });
 }
