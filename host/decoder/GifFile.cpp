@@ -1,3 +1,4 @@
+// GIF files, with each frame drawn over those before it.
 #include <gif_lib.h>
 
 #include <algorithm>

@@ -1,3 +1,4 @@
+// JPEG files, at once or row by row.
 #include <cstdio>  // first: the library's header relies on it
 
 #include <jpeglib.h>

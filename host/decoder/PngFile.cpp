@@ -1,3 +1,4 @@
+// PNG files.
 #include <png.h>
 
 #include <algorithm>

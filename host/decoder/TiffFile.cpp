@@ -1,3 +1,4 @@
+// TIFF files, whose directories are the pages.
 #include <tiffio.h>
 
 #include <algorithm>

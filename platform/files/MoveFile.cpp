@@ -1,3 +1,4 @@
+// Moving files, to other disks too.
 #include <fcntl.h>
 #include <sys/stat.h>
 #include <unistd.h>

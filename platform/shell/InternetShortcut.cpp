@@ -1,3 +1,4 @@
+// Files that hold the address of a page.
 #include "platform/ComObject.h"
 #include "platform/files/Files.h"
 #include "platform/registry/Profile.h"

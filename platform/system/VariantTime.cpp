@@ -1,3 +1,4 @@
+// Times as days since the end of 1899.
 #include <algorithm>
 #include <chrono>
 #include <cmath>

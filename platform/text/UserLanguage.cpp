@@ -1,3 +1,4 @@
+// The language of the user, by its published number.
 #include <cstdlib>
 #include <string>
 

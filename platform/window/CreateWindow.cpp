@@ -1,3 +1,4 @@
+// How a window comes into being, and its end.
 #include <algorithm>
 #include <utility>
 

@@ -1,3 +1,4 @@
+// Where windows are, and how they are told that it has changed.
 #include <algorithm>
 
 #include "platform/gdi/Objects.h"

@@ -1,3 +1,4 @@
+// Moves what a window shows.
 #include "platform/gdi/Blits.h"
 #include "platform/gdi/DeviceContexts.h"
 #include "platform/gdi/Objects.h"

@@ -1,3 +1,4 @@
+// Shows and hides windows, and makes them as large as the screen or small again.
 #include <algorithm>
 
 #include "platform/window/Messages.h"

@@ -1,3 +1,4 @@
+// An effect for one picture: up to the graphics device, through it and back.
 #include "d2d/Direct2DContextWrapper.h"
 #include "d2d/Direct2DUtils.h"
 #include "filters/framework/ImageFilter.h"

@@ -1,3 +1,4 @@
+// Fractions for numbers, as metadata stores them.
 #pragma once
 
 // The best fraction for `value` with a denominator of at most `maxDenominator` (1 or more). A value that no

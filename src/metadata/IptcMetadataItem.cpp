@@ -1,3 +1,4 @@
+// IPTC datasets: how long their texts may be, and what they say.
 #include <algorithm>
 #include <cstring>
 #include <string>

@@ -1,3 +1,4 @@
+// The host's own fields, and what they say.
 #include <algorithm>
 #include <cstring>
 #include <string>

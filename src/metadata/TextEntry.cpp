@@ -1,3 +1,4 @@
+// What IPTC datasets and host fields share: their texts.
 #include <string>
 #include <vector>
 

@@ -73,8 +73,7 @@ TEST_F(ContextWrapperTest, AMaskIsMadeOfGreys) {
 
 TEST_F(ContextWrapperTest, BitmapsAreFreeAgainAfterADrawing) {
   auto wrapper = MakeContext();
-  CDIBHandle image = MakePattern(MakeShape(kFormat32, {9, 5})),
-             other = MakePattern(MakeShape(kFormat32, {9, 5}));
+  CDIBHandle image = MakeOpaque(9, 5), other = MakeOpaque(9, 5);
   other->GetRow(0)[0] = 77;
   auto first = wrapper->GetD2DBitmapFromDIB(image, true, false, false);
   ID2D1Bitmap1* const place = first.Get();
@@ -93,8 +92,7 @@ TEST_F(ContextWrapperTest, BitmapsAreFreeAgainAfterADrawing) {
   EXPECT_NE(target.Get(), place) << "for another use";
   auto third = wrapper->GetD2DBitmapFromDIB(other, true, false, false);
   EXPECT_EQ(third.Get(), place);
-  EXPECT_EQ(wrapper->GetDIBFromD2DBitmap(third)->GetRow(0)[0],
-            wrapper->GetDIBFromD2DBitmap(third)->GetRow(0)[0]);
+  EXPECT_TRUE(SamePixels(wrapper->GetDIBFromD2DBitmap(third), other)) << "it shows the new photo";
 
   auto loose =
       wrapper->GetBlankD2DBitmap({9, 5}, DXGI_FORMAT_B8G8R8A8_UNORM, D2D1_BITMAP_OPTIONS_NONE, false);

@@ -1,6 +1,7 @@
 // What holds for every filter, on pictures of every format.
 #include <malloc.h>
 
+#include "filters/FilterTable.h"
 #include "imaging/conversion/ConvertDIB.h"
 #include "imaging/core/DIBMasks.h"
 #include "imaging/processing/AlphaChannel.h"
@@ -68,6 +69,17 @@ TEST_F(Catalogue, EveryFilterTakesEveryPictureAndGivesItBackInItsFormat) {
         EXPECT_TRUE(SamePixels(source, before)) << "the source has changed";
       }
     }
+  }
+}
+
+TEST_F(Catalogue, WorkerThreadsGetTheSameFilter) {
+  for (const FilterCase& filter : GetFilterCases()) {
+    const auto own = filter.make(1);
+    if (!own->SupportsThreads()) continue;
+    const auto built = MakeFilter(own->GetFilterID());
+    ASSERT_TRUE(built) << filter.name << " has .threads, but no row in FilterTable.cpp";
+    EXPECT_EQ(built->GetNameID(), own->GetNameID())
+        << filter.name << ": another filter in FilterTable.cpp has its number, " << own->GetFilterID();
   }
 }
 

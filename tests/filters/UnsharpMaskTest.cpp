@@ -277,6 +277,19 @@ TEST_F(UnsharpMaskTest, OnlyEdgesStaySharp) {
   }
 }
 
+TEST_F(UnsharpMaskTest, SlopesTellHowMuchStaysSharp) {
+  CDIBHandle source = factory->GetGreyDIB(3, 1), output = factory->GetGreyDIB(3, 1),
+             map = factory->GetGreyDIB(3, 1);
+  std::memset(source->GetRow(0), 0, 3);
+  std::memset(output->GetRow(0), 200, 3);
+  std::copy_n("\x00\x64\xFF", 3, map->GetRow(0));
+  ASSERT_TRUE(
+      KeepEdges(*source, *output, *map, LocalRegion(*source, *output, {}, 0, {}), {.m_nMaskAmount = 50}, {}));
+  EXPECT_EQ(output->GetRow(0)[0], 0);
+  EXPECT_EQ(output->GetRow(0)[1], 123);  // 1.3 - 1.5 / e^(2 * 100 / 255) of 200
+  EXPECT_EQ(output->GetRow(0)[2], 200);
+}
+
 TEST_F(UnsharpMaskTest, EveryStepCanBeStopped) {
   for (bool isFused : {false, true}) {
     CUnsharpMaskParams params({.m_bFastPath16 = isFused, .m_nMaskAmount = 50});

@@ -114,6 +114,10 @@ TEST_F(RegistryKey, KeepsAValueInOnePlaceOnly) {
   DWORD size = 4;
   EXPECT_EQ(key.QueryBinary(u"long", data, &size), 0);
   EXPECT_EQ(size, 2u);
+  // Nor may it make room that isn't there.
+  second.SetBinary(u"long", "ABCDE", 5);
+  size = 4;
+  EXPECT_EQ(key.QueryBinary(u"long", data, &size), ERROR_MORE_DATA);
 
   CRegistryKey same(HKEY_CURRENT_USER, HKEY_CURRENT_USER, HKEY_CURRENT_USER, HKEY_CURRENT_USER, u"Same");
   EXPECT_EQ(same.SetDWORD(u"v", 3), 0);

@@ -11,8 +11,14 @@ namespace {
 
 void WriteBack(MD_MetadataList* list, int way, const ExifMetadata* exif, const IptcMetadata* iptc,
                const QelMetadata* fields) {
-  MD_MetadataList* written;
-  WriteMetadataToList(list, way & 1, exif, iptc, fields, way & 2, way & 4, 1, &written, 0, 1, 0, 0);
+  MD_MetadataList* written = WriteMetadata({.source = list,
+                                            .exif = exif,
+                                            .iptc = iptc,
+                                            .fields = fields,
+                                            .writeExif = (way & 2) != 0,
+                                            .writeIptc = (way & 4) != 0,
+                                            .preferXmp = (way & 1) != 0,
+                                            .reread = true});
   dng_xmp_sdk before, after;
   if (ParseXmpPacket(list, before) && !ParseXmpPacket(written, after)) std::abort();  // nobody could read it
   written->Release();

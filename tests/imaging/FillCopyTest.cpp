@@ -97,6 +97,9 @@ TEST_F(FillCopy, RectanglesCountMemoryRows) {
   EXPECT_TRUE(isSame(4, 3, 0, 0));
   EXPECT_TRUE(isSame(7, 7, 3, 4));
   EXPECT_TRUE(isSame(0, 0, 4, 3)) << "beyond the source nothing changes";
+  const RECT beforeIt = {-2, 5, 4, -1};
+  CopyDIBRect24(source, target, &beforeIt);
+  EXPECT_TRUE(isSame(0, 0, 2, 1)) << "a rectangle that begins outside the source";
 }
 
 TEST_F(FillCopy, CopiesWhatBothImagesHave) {

@@ -71,10 +71,13 @@ class List {
   }
 
   List Write(const Way& way, const Sets& changes = {}) const {
-    MD_MetadataList* out;
-    WriteMetadataToList(m_pList.get(), way.preferXmp, &changes.exif, &changes.iptc, &changes.fields,
-                        way.writeExif, way.writeIptc, 1, &out, 0, 0, 0, 0);
-    return List(out);
+    return List(WriteMetadata({.source = m_pList.get(),
+                               .exif = &changes.exif,
+                               .iptc = &changes.iptc,
+                               .fields = &changes.fields,
+                               .writeExif = way.writeExif != 0,
+                               .writeIptc = way.writeIptc != 0,
+                               .preferXmp = way.preferXmp != 0}));
   }
 
   // "none" for a property that is missing.

@@ -86,4 +86,18 @@ TEST(InfoCache, TooLongARecordIsNotWritten) {
   EXPECT_FALSE(WriteInfoCache(written, kPaneKind, {}, &description));
 }
 
+TEST(InfoCache, PanesAndTextsEndWhereTheirBytesDo) {
+  PlugInDescription description{.name = std::string(60, 'n')};
+  description.records = {{12, 0, 0, 0, 1, 2, 3, 4, 5, 6, 7, 8}};
+  for (uint8_t claimed : {12, 13, 3}) {
+    description.records[0][0] = claimed;  // a pane begins with its own size
+    CByteBuffer written(0);
+    ASSERT_TRUE(WriteInfoCache(written, kPaneKind, {}, &description));
+    CByteBuffer buffer(written.Written().subspan(20));
+    auto back = ReadInfoCacheDescription(buffer, kPaneKind);
+    ASSERT_EQ(back != nullptr, claimed == 12) << int{claimed};
+    EXPECT_TRUE(!back || back->name == std::string(39, 'n'));
+  }
+}
+
 }  // namespace

@@ -1,3 +1,4 @@
+// What clone and heal strokes have made of a picture, kept between two renders.
 #pragma once
 
 #include <string>

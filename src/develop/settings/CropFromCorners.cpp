@@ -1,3 +1,4 @@
+// Crops that a user has drawn as a turned rectangle.
 #include <algorithm>
 #include <cmath>
 #include <numbers>

@@ -1,3 +1,4 @@
+// Reads settings from a command document.
 #include <algorithm>
 
 #include "develop/settings/DevelopDocument.h"

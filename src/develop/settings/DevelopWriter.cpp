@@ -1,3 +1,4 @@
+// Writes settings into a command document.
 #include <algorithm>
 
 #include "develop/settings/DevelopDocument.h"

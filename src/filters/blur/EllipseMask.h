@@ -1,3 +1,4 @@
+// Masks in the shape of an ellipse with a soft rim.
 #pragma once
 
 #include "imaging/core/DIBHandle.h"

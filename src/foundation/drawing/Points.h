@@ -1,3 +1,4 @@
+// Points between the pixels.
 #pragma once
 
 struct DoublePoint {

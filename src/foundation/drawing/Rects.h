@@ -1,3 +1,4 @@
+// Rectangles that come with their corners in any order, or too large.
 #pragma once
 
 #include "platform/Types.h"

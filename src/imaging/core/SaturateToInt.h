@@ -1,3 +1,4 @@
+// Turns numbers that come from outside into integers, whatever they are.
 #pragma once
 
 #include <cstdint>

@@ -1,3 +1,4 @@
+// Noise that is the same on every run.
 #pragma once
 
 #include <cstdint>

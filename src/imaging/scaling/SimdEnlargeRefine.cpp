@@ -1,3 +1,4 @@
+// Goes over the edges of enlarged pictures, which the first pass leaves soft or in steps.
 #include <algorithm>
 #include <numbers>
 #include <vector>

@@ -1,3 +1,4 @@
+// Brings a picture to its new size, a column or a row of the result at a time.
 #include <algorithm>
 #include <vector>
 

@@ -95,8 +95,12 @@ void DeleteMetadataFromList(MD_MetadataList* source, int preferXmp, const ExifMe
     marks.AddSorted(mark);
   }
   MD_MetadataList* kept = *out;
-  WriteMetadataToList(kept, preferXmp, nullptr, nullptr, &marks, writeExif, writeIptc, enabled, out, 0, 0, 0,
-                      0);
+  *out = enabled ? WriteMetadata({.source = kept,
+                                  .fields = &marks,
+                                  .writeExif = writeExif != 0,
+                                  .writeIptc = writeIptc != 0,
+                                  .preferXmp = preferXmp != 0})
+                 : new CMetadataList;
   kept->Release();
 }
 

@@ -312,26 +312,40 @@ void FillChains(MD_MetadataList& list, bool preferXmp) {
 
 }  // namespace
 
+MD_MetadataList* WriteMetadata(const MetadataWrite& write) {
+  auto* list = new CMetadataList;
+  CListWriter writer(write.source, {write.preferXmp, write.writeExif, write.writeIptc});
+  dng_xmp_sdk& xmp = writer.GetXmp();
+  if (write.clearMarkers) ClearHostEditMarkers(xmp);
+  writer.CopySource();
+  if (write.exif) writer.ApplyExifChanges(*write.exif);
+  if (write.iptc) writer.ApplyIptcChanges(*write.iptc);
+  for (int i = 0; write.fields && i < write.fields->m_nCount; ++i) {
+    const QelMetadataItem& change = *write.fields->GetAt(i);
+    if (auto* row = FindHostXmpMapping(change.id)) WriteQelItemToXmp(*row, change, xmp, write.invertRating);
+  }
+  if (write.removeSnapshots) xmp.Remove(kSnapshots);
+  writer.Finish(*list);
+  if (write.reread && write.writeExif && write.writeIptc) FillChains(*list, write.preferXmp);
+  return list;
+}
+
 void WriteMetadataToList(MD_MetadataList* source, int preferXmp, const ExifMetadata* exifChanges,
                          const IptcMetadata* iptcChanges, const QelMetadata* qelChanges, int writeExif,
                          int writeIptc, int enabled, MD_MetadataList** out, int clearMarkers, int reread,
                          int invertRating, int removeSnapshots) {
-  *out = new CMetadataList;
-  if (!enabled) return;
-  CListWriter writer(source,
-                     {.preferXmp = preferXmp != 0, .writeExif = writeExif != 0, .writeIptc = writeIptc != 0});
-  dng_xmp_sdk& xmp = writer.GetXmp();
-  if (clearMarkers) ClearHostEditMarkers(xmp);
-  writer.CopySource();
-  if (exifChanges) writer.ApplyExifChanges(*exifChanges);
-  if (iptcChanges) writer.ApplyIptcChanges(*iptcChanges);
-  for (int i = 0; qelChanges && i < qelChanges->m_nCount; ++i) {
-    const QelMetadataItem& change = *qelChanges->GetAt(i);
-    if (auto* row = FindHostXmpMapping(change.id)) WriteQelItemToXmp(*row, change, xmp, invertRating);
-  }
-  if (removeSnapshots) xmp.Remove(kSnapshots);
-  writer.Finish(**out);
-  if (reread && writeExif && writeIptc) FillChains(**out, preferXmp);
+  *out = !enabled ? new CMetadataList
+                  : WriteMetadata({.source = source,
+                                   .exif = exifChanges,
+                                   .iptc = iptcChanges,
+                                   .fields = qelChanges,
+                                   .writeExif = writeExif != 0,
+                                   .writeIptc = writeIptc != 0,
+                                   .preferXmp = preferXmp != 0,
+                                   .clearMarkers = clearMarkers != 0,
+                                   .reread = reread != 0,
+                                   .invertRating = invertRating != 0,
+                                   .removeSnapshots = removeSnapshots != 0});
 }
 
 void AddXmpPacket(MD_MetadataList& list, const dng_xmp_sdk& xmp) {

@@ -6,12 +6,24 @@
 class MD_MetadataList;
 class dng_xmp_sdk;
 
-// A target that keeps Exif or IPTC itself gets them as chains; XMP holds everything else, and with
-// `preferXmp` wins over the source's chains. The source and each of the sets may be null. An item without a
-// value deletes what there was. `enabled` 0 gives an empty list.
-//
-// `clearMarkers` lets go of what the host noted about its own editing, `removeSnapshots` of stored versions.
-// `reread` fills the chains up with what only XMP holds. `out` gets a new list.
+struct MetadataWrite {
+  MD_MetadataList* source = nullptr;
+  // What has changed; an item without a value deletes what there was.
+  const ExifMetadata* exif = nullptr;
+  const IptcMetadata* iptc = nullptr;
+  const QelMetadata* fields = nullptr;
+  // A target that keeps Exif or IPTC itself gets them as chains; XMP holds everything else.
+  bool writeExif = false, writeIptc = false;
+  bool preferXmp = false;     // it wins over the source's chains
+  bool clearMarkers = false;  // lets go of what the host noted about its own editing
+  bool reread = false;        // fills the chains up with what only XMP holds
+  bool invertRating = false;
+  bool removeSnapshots = false;  // lets go of stored versions
+};
+// A new list.
+MD_MetadataList* WriteMetadata(const MetadataWrite& write);
+
+// The same for hosts; `enabled` 0 gives an empty list.
 void WriteMetadataToList(MD_MetadataList* source, int preferXmp, const ExifMetadata* exifChanges,
                          const IptcMetadata* iptcChanges, const QelMetadata* qelChanges, int writeExif,
                          int writeIptc, int enabled, MD_MetadataList** out, int clearMarkers, int reread,

@@ -1,3 +1,4 @@
+// How the button draws itself.
 #include <algorithm>
 #include <utility>
 

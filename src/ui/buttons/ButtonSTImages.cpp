@@ -1,3 +1,4 @@
+// The button's icons and bitmaps.
 #include "platform/classlib/Dialog.h"
 #include "platform/gdi/Bitmaps.h"
 #include "platform/gdi/Blits.h"

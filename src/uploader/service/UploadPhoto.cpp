@@ -1,3 +1,4 @@
+// Sends a photo, piece by piece.
 #include <chrono>
 #include <memory>
 #include <new>
