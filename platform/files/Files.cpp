@@ -65,8 +65,14 @@ HANDLE CreateFileW(const char16_t* path, DWORD access, DWORD, SECURITY_ATTRIBUTE
   return platform::NewHandle(std::move(file));
 }
 
-BOOL ReadFile(HANDLE file, void* buffer, DWORD size, DWORD* read, OVERLAPPED*) {
-  return Transfer(::read, file, static_cast<char*>(buffer), size, read);
+BOOL ReadFile(HANDLE file, void* buffer, DWORD size, DWORD* read, OVERLAPPED* place) {
+  auto* bytes = static_cast<char*>(buffer);
+  if (!place) return Transfer(::read, file, bytes, size, read);
+  off_t at = off_t{place->OffsetHigh} << 32 | place->Offset;
+  auto readThere = [&](int descriptor, char* to, size_t count) {
+    return pread(descriptor, to, count, at + (to - bytes));
+  };
+  return Transfer(readThere, file, bytes, size, read);
 }
 
 BOOL WriteFile(HANDLE file, const void* bytes, DWORD size, DWORD* written, OVERLAPPED*) {
@@ -91,6 +97,16 @@ BOOL GetFileSizeEx(HANDLE handle, LARGE_INTEGER* size) {
   struct stat info;
   if (fstat(file->descriptor, &info) != 0) return Fail(platform::ErrorFromErrno(errno), FALSE);
   size->QuadPart = info.st_size;
+  return TRUE;
+}
+
+BOOL GetFileInformationByHandle(HANDLE handle, BY_HANDLE_FILE_INFORMATION* known) {
+  auto file = platform::FromHandle<File>(handle);
+  if (!file) return FALSE;
+  struct stat info;
+  if (fstat(file->descriptor, &info) != 0) return Fail(platform::ErrorFromErrno(errno), FALSE);
+  *known = {static_cast<DWORD>(info.st_dev), static_cast<DWORD>(info.st_ino >> 32),
+            static_cast<DWORD>(info.st_ino)};
   return TRUE;
 }
 

@@ -22,14 +22,25 @@ inline constexpr DWORD FILE_ATTRIBUTE_NORMAL = 0x80;
 inline constexpr DWORD FILE_ATTRIBUTE_REPARSE_POINT = 0x400;
 inline constexpr DWORD INVALID_FILE_ATTRIBUTES = 0xFFFFFFFF;
 
+// Where to read, for who doesn't go on behind the last bytes.
+struct OVERLAPPED {
+  DWORD Offset = 0, OffsetHigh = 0;
+};
+
 // Share modes aren't enforced. Read-only files don't open for writing, whoever asks.
 HANDLE CreateFileW(const char16_t* path, DWORD access, DWORD share, SECURITY_ATTRIBUTES* security,
                    DWORD disposition, DWORD flags, HANDLE like);
-BOOL ReadFile(HANDLE file, void* buffer, DWORD size, DWORD* read, OVERLAPPED* overlapped);
+BOOL ReadFile(HANDLE file, void* buffer, DWORD size, DWORD* read, OVERLAPPED* place);
 // `written` tells how much arrived, also when the disk is full.
 BOOL WriteFile(HANDLE file, const void* bytes, DWORD size, DWORD* written, OVERLAPPED* overlapped);
 BOOL GetFileTime(HANDLE file, FILETIME* creation, FILETIME* access, FILETIME* write);
 BOOL GetFileSizeEx(HANDLE file, LARGE_INTEGER* size);
+
+// What tells a file from all others, whatever name it was opened by.
+struct BY_HANDLE_FILE_INFORMATION {
+  DWORD dwVolumeSerialNumber, nFileIndexHigh, nFileIndexLow;
+};
+BOOL GetFileInformationByHandle(HANDLE file, BY_HANDLE_FILE_INFORMATION* info);
 
 DWORD GetFileAttributesW(const char16_t* path);
 // Read-only stands for "nobody may write"; the hidden mark is kept where the file system can hold it.

@@ -5,7 +5,6 @@
 
 #include "foundation/files/PathHelpers.h"
 #include "foundation/shell/ShellLinks.h"
-#include "platform/files/FileMapping.h"
 #include "platform/files/Files.h"
 #include "platform/modules/Resources.h"
 
@@ -21,7 +20,7 @@ void ImageSource::SetBytes(const void* data, DWORD size) {
 }
 
 FileImageSource::FileImageSource(const char16_t* path, DWORD offset, DWORD size)
-    : m_path(path ? path : u""), m_offset(offset), m_regionSize(size), m_file(INVALID_HANDLE_VALUE) {}
+    : m_path(path ? path : u""), m_offset(offset), m_regionSize(size) {}
 
 bool FileImageSource::Open() {
   Close();
@@ -31,34 +30,33 @@ bool FileImageSource::Open() {
     std::unique_ptr<char16_t[]> owner(target);
     if (SUCCEEDED(result) && target) m_path = target;
   }
-  m_file = CreateFileW(m_path.c_str(), GENERIC_READ, FILE_SHARE_READ | FILE_SHARE_WRITE, nullptr,
-                       OPEN_EXISTING, 0, nullptr);
-  if (m_file == INVALID_HANDLE_VALUE) return false;
-  if (Map()) return true;
-  Close();
-  return false;
+  HANDLE file = CreateFileW(m_path.c_str(), GENERIC_READ, FILE_SHARE_READ | FILE_SHARE_WRITE, nullptr,
+                            OPEN_EXISTING, 0, nullptr);
+  if (file == INVALID_HANDLE_VALUE) return false;
+  bool isRead = Read(file);
+  CloseHandle(file);
+  if (!isRead) Close();
+  return isRead;
 }
 
-bool FileImageSource::Map() {
+// Never mapped: another program may save the file anew while a decoder looks at it, and what is cut off would
+// take the process with it.
+bool FileImageSource::Read(HANDLE file) {
   LARGE_INTEGER fileSize;
-  m_mapping = CreateFileMappingW(m_file, nullptr, PAGE_READONLY, 0, 0, nullptr);
-  if (!m_mapping || !GetFileSizeEx(m_file, &fileSize) || m_offset >= fileSize.QuadPart) return false;
-
-  // Views begin at certain places only, and sizes have 32 bits.
-  constexpr DWORD kGranularity = 0x10000, kStep = 0x4000000;
-  const DWORD start = m_offset / kGranularity * kGranularity, skipped = m_offset - start;
-  auto rest = static_cast<uint64_t>(fileSize.QuadPart) - m_offset;
+  if (!GetFileSizeEx(file, &fileSize) || m_offset >= fileSize.QuadPart) return false;
+  auto rest = static_cast<uint64_t>(fileSize.QuadPart) - m_offset;  // sizes have 32 bits
   auto size = m_regionSize ? m_regionSize : static_cast<DWORD>(std::min<uint64_t>(rest, UINT32_MAX));
-  auto map = [&] { return MapViewOfFile(m_mapping, FILE_MAP_READ, 0, start, size_t{skipped} + size); };
-  m_view = map();
-  // Where memory has no room for all of it, the beginning has to do.
-  while (!m_view && size <= rest && size >= 2 * kStep) {
-    size -= kStep;
-    m_view = map();
-  }
-  if (!m_view) return false;
+  if (size > rest) return false;
 
-  auto* data = static_cast<const uint8_t*>(m_view) + skipped;
+  // Where memory has no room for all of it, the beginning has to do.
+  constexpr DWORD kStep = 0x4000000;
+  m_bytes.reset(AllocatePixels(size));
+  while (!m_bytes && size >= 2 * kStep) m_bytes.reset(AllocatePixels(size -= kStep));
+  OVERLAPPED place = {.Offset = m_offset};
+  DWORD read = 0;
+  if (!m_bytes || !ReadFile(file, m_bytes.get(), size, &read, &place) || read != size) return false;
+
+  const uint8_t* data = m_bytes.get();
   if (size >= 2 && data[0] == data[1] && (data[0] == 'I' || data[0] == 'M'))
     m_isIntelByteOrder = data[0] == 'I';
   SetBytes(data, size);
@@ -67,12 +65,7 @@ bool FileImageSource::Map() {
 
 void FileImageSource::Close() {
   SetBytes(nullptr, 0);
-  if (m_view) UnmapViewOfFile(m_view);
-  if (m_mapping) CloseHandle(m_mapping);
-  if (m_file != INVALID_HANDLE_VALUE) CloseHandle(m_file);
-  m_view = nullptr;
-  m_mapping = nullptr;
-  m_file = INVALID_HANDLE_VALUE;
+  m_bytes.reset();
 }
 
 const char16_t* FileImageSource::GetName(bool* isInMemory) const {

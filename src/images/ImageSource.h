@@ -4,6 +4,7 @@
 
 #include <string>
 
+#include "imaging/core/PixelMemory.h"
 #include "platform/Types.h"
 
 class ImageSource {
@@ -35,12 +36,11 @@ class ImageSource {
   DWORD m_size = 0, m_available = 0;
 };
 
-// A file, or a region of one, mapped into memory. A shortcut stands for the file that it leads to.
+// A file, or a region of one, as it is when it is opened. A shortcut stands for the file that it leads to.
 class FileImageSource final : public ImageSource {
  public:
   // A size of 0 goes to the end of the file.
   FileImageSource(const char16_t* path, DWORD offset, DWORD size);
-  ~FileImageSource() override { Close(); }
 
   bool Open() override;
   void Close() override;
@@ -49,12 +49,11 @@ class FileImageSource final : public ImageSource {
   void SetName(const char16_t* name) override { m_path = name ? name : u""; }
 
  private:
-  bool Map();
+  bool Read(HANDLE file);
 
   std::u16string m_path;
   const DWORD m_offset, m_regionSize;
-  HANDLE m_file, m_mapping = nullptr;
-  const void* m_view = nullptr;
+  PixelBlock m_bytes;
   bool m_isIntelByteOrder = true;
 };
 

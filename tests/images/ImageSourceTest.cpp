@@ -77,8 +77,18 @@ TEST_F(ImageSources, ShortcutsLeadToTheirFile) {
   EXPECT_EQ(BytesOf(broken), "no shortcut");
 }
 
-// A decoder must never be told of bytes that aren't mapped.
-TEST_F(ImageSources, LargeFilesAreMappedAsFarAsMemoryGoes) {
+TEST_F(ImageSources, AnotherProgramSavesTheFileMeanwhile) {
+  const std::string photo(100'000, 'x');
+  std::u16string path = Write("a.jpg", photo);
+  FileImageSource source(path.c_str(), 0, 0);
+  ASSERT_TRUE(source.Open());
+  Write("a.jpg", "");
+  EXPECT_EQ(BytesOf(source), photo);
+  EXPECT_FALSE(source.Open());
+}
+
+// A decoder must never be told of bytes that aren't there.
+TEST_F(ImageSources, LargeFilesAreReadAsFarAsMemoryGoes) {
   constexpr rlim_t kMegabyte = 1 << 20;
   std::u16string path = Write("large", "");
   std::filesystem::resize_file(folder.path + "/large", 512 * kMegabyte);
