@@ -58,7 +58,7 @@ const Egl& TheEgl() {
   return egl;
 }
 
-// None of these is ever destroyed: threads may draw while the process ends.
+// Held to open the devices and to draw. Never destroyed: threads may do both while the process ends.
 std::recursive_mutex& Lock() {
   static auto* lock = new std::recursive_mutex;
   return *lock;
@@ -86,9 +86,21 @@ bool CanStartThreads() {
 // The driver tidies up when the process ends, and threads that still draw would fall over that. They wait
 // here until they are gone.
 void KeepLockForEver() {
+  if (g_isChild) return;
   Lock().lock();
   g_isEnding = true;
 }
+
+// The driver's own functions for the end of the process come and go while it draws, and the last run first.
+// Objects of the thread that ends the process go before all of them.
+void WatchEndOfMainThread() {
+  struct End {
+    ~End() { KeepLockForEver(); }
+  };
+  if (gettid() != getpid()) return;
+  thread_local const End end;
+}
+[[maybe_unused]] const bool g_isWatched = (WatchEndOfMainThread(), true);
 
 GlContext Open(EGLDeviceEXT device) {
   const Egl& egl = TheEgl();
@@ -121,7 +133,6 @@ std::vector<GlContext> OpenAll() {
   for (int i = 0; i < count; ++i)
     if (GlContext opened = Open(devices[i]); opened.context) contexts.push_back(opened);
   if (contexts.empty()) return {};
-  pthread_atfork(nullptr, nullptr, [] { g_isChild = true; });
   std::atexit(KeepLockForEver);
   return contexts;
 }
@@ -132,12 +143,16 @@ void* FindGlFunction(const char* name) { return FindInLibrary(name); }
 
 const std::vector<GlContext>& GetGlContexts() {
   static const auto* none = new std::vector<GlContext>;
+  [[maybe_unused]] static const int s_watched = pthread_atfork(nullptr, nullptr, [] { g_isChild = true; });
+  // In a child the lock may be held by a thread that isn't there.
+  if (g_isChild) return *none;
+  std::lock_guard guard(Lock());
+  if (g_isEnding) return *none;
   static const auto* contexts = new std::vector<GlContext>(OpenAll());
-  return g_isChild ? *none : *contexts;
+  return *contexts;
 }
 
 GlScope::GlScope(const GlContext& context) : m_display(context.display) {
-  // In a child the lock may be held by a thread that isn't there.
   if (g_isChild) return;
   Lock().lock();
   m_isLocked = true;

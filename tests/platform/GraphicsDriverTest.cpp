@@ -100,17 +100,24 @@ TEST_F(GraphicsDriverTest, AForkedChildHasNone) {
   });
 }
 
+// The driver gets ready at the first device, at the first picture and later, and the process may end at each
+// of these moments. So this thread doesn't open the device before.
+template <int kPictures>
+int EndWhileThreadsDraw() {
+  static std::atomic<int> started = 0, drawn = 0;
+  for (int i = 0; i < 3; ++i)
+    std::thread([] {
+      ++started;
+      auto context = MakeContext();
+      for (; context; ++drawn) Draw(*context.Get());
+      drawn = kPictures;  // no device here
+    }).detach();
+  while (started < 3 || drawn < kPictures) std::this_thread::yield();
+  return 0;
+}
+
 TEST_F(GraphicsDriverTest, TheProcessEndsWhileThreadsDraw) {
-  RunAlone([] {
-    if (!MakeContext()) return 0;
-    static std::atomic<int> drawn = 0;
-    for (int i = 0; i < 3; ++i)
-      std::thread([] {
-        for (auto context = MakeContext();; ++drawn) Draw(*context.Get());
-      }).detach();
-    while (drawn < 5) std::this_thread::yield();
-    return 0;
-  });
+  for (auto end : {EndWhileThreadsDraw<0>, EndWhileThreadsDraw<1>, EndWhileThreadsDraw<5>}) RunAlone(end);
 }
 
 }  // namespace
