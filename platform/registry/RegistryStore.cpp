@@ -57,8 +57,7 @@ DWORD ErrorFromSqlite(sqlite3* database) {
   }
 }
 
-// A file that SQLite takes for one that nobody writes: it needs no others beside it then.
-std::string UnchangingFile(const std::string& path) {
+std::string AddressOf(const std::string& path) {
   std::string uri = "file:";
   for (char c : path) {
     if (c == '%' || c == '?' || c == '#') {
@@ -69,7 +68,7 @@ std::string UnchangingFile(const std::string& path) {
       uri += c;
     }
   }
-  return uri + "?immutable=1";
+  return uri;
 }
 
 }  // namespace
@@ -158,8 +157,17 @@ RegistryStore::RegistryStore(const std::string& path) {
 }
 
 RegistryStore::RegistryStore(const std::string& path, DWORD whyReadOnly) : m_whyReadOnly(whyReadOnly) {
-  Open(UnchangingFile(path), SQLITE_OPEN_READONLY | SQLITE_OPEN_URI);
-  HasKey(kCurrentUser);  // throws when there is nothing to read
+  const int flags = SQLITE_OPEN_READONLY | SQLITE_OPEN_URI;
+  try {
+    // With the log beside it, which may hold the latest values.
+    Open(AddressOf(path), flags);
+    HasKey(kCurrentUser);  // throws when there is nothing to read
+  } catch (const RegistryError&) {
+    // As a file that nobody writes: then it needs no others.
+    m_statements.clear();
+    Open(AddressOf(path) + "?immutable=1", flags);
+    HasKey(kCurrentUser);
+  }
 }
 
 void RegistryStore::Open(const std::string& path, int flags) {

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 #include <sys/stat.h>
+#include <unistd.h>
 
 #include <filesystem>
 #include <fstream>
@@ -282,6 +283,32 @@ TEST_F(Registry, CanBeReadWhereNothingCanBeWritten) {
     EXPECT_EQ(RegDeleteValueW(key, u"v") != 0, isFull);
     RegCloseKey(key);
   }
+}
+
+// The last program that wrote there was killed, and its log never went into the file.
+TEST_F(Registry, ReadsTheLogInAProtectedFolder) {
+  HKEY key = Create(u"Key");
+  Set(key, u"v", "latest");
+  std::string folder = Path("protected");
+  std::filesystem::create_directory(folder);
+  for (auto end : {"", "-wal", "-shm"}) std::filesystem::copy(File() + end, folder + "/registry.db" + end);
+  RegCloseKey(key);
+  constexpr auto kReading = std::filesystem::perms(0555);
+  std::filesystem::permissions(Path(""), std::filesystem::perms(0755));
+  for (auto& entry : std::filesystem::directory_iterator(folder)) permissions(entry.path(), kReading);
+  std::filesystem::permissions(folder, kReading);
+
+  platform::SetRegistryFile(folder + "/registry.db");
+  const uid_t user = geteuid();
+  ASSERT_EQ(seteuid(user ? user : 65534), 0);  // who may do everything writes there all the same
+  std::string value = "not found";
+  if (RegOpenKeyExW(HKEY_CURRENT_USER, u"Key", 0, KEY_READ, &key) == 0) value = Get(key, u"v");
+  EXPECT_NE(Set(key, u"v", "later"), 0);
+  RegCloseKey(key);
+  platform::SetRegistryFile("");
+  ASSERT_EQ(seteuid(user), 0);
+  std::filesystem::permissions(folder, std::filesystem::perms(0755));
+  EXPECT_EQ(value, "latest");
 }
 
 TEST_F(Registry, ServesThreadsAndOtherProcesses) {
