@@ -77,19 +77,23 @@ int DefaultIdOf(HWND dialog) {
   return HIWORD(static_cast<uint64_t>(answer)) == DC_HASDEFID ? LOWORD(static_cast<uint64_t>(answer)) : IDOK;
 }
 
-}  // namespace
-
-void platform::FocusControl(HWND dialog, HWND control) {
-  if (!control) return;
-  LRESULT code = CodeOf(control);
-  HWND pressedByEnter = code & kPushButton ? control : GetDlgItem(dialog, DefaultIdOf(dialog));
+// Gives the look of the default button to the one that Enter presses while this control has the keyboard.
+void ShowDefault(HWND dialog, HWND focused) {
+  HWND pressedByEnter = CodeOf(focused) & kPushButton ? focused : GetDlgItem(dialog, DefaultIdOf(dialog));
   for (HWND one : ControlsOf(dialog))
     if (one != pressedByEnter && (CodeOf(one) & DLGC_DEFPUSHBUTTON))
       SendMessageW(one, BM_SETSTYLE, BS_PUSHBUTTON, TRUE);
   if (pressedByEnter && (CodeOf(pressedByEnter) & DLGC_UNDEFPUSHBUTTON))
     SendMessageW(pressedByEnter, BM_SETSTYLE, BS_DEFPUSHBUTTON, TRUE);
+}
+
+}  // namespace
+
+void platform::FocusControl(HWND dialog, HWND control) {
+  if (!control) return;
+  ShowDefault(dialog, control);
   SetFocus(control);
-  if (code & DLGC_HASSETSEL) SendMessageW(control, EM_SETSEL, 0, -1);
+  if (CodeOf(control) & DLGC_HASSETSEL) SendMessageW(control, EM_SETSEL, 0, -1);
 }
 
 namespace {
@@ -199,7 +203,11 @@ BOOL IsDialogMessageW(HWND dialog, MSG* message) {
   if (message->message == WM_CHAR && typed > u' ' &&
       !(CodeOf(focused) & (DLGC_WANTCHARS | DLGC_WANTALLKEYS)) && PressLetter(dialog, typed))
     return TRUE;
+  HWND before = GetFocus();
   TranslateMessage(message);
   DispatchMessageW(message);
+  // A click may have moved the keyboard.
+  HWND now = GetFocus();
+  if (now != before && IsWindow(dialog) && (!now || IsChild(dialog, now))) ShowDefault(dialog, now);
   return TRUE;
 }

@@ -156,7 +156,9 @@ BOOL _TrackMouseEvent(TRACKMOUSEEVENT* request) {
 void platform::ForgetInput(Window& window) {
   InputState& state = State();
   if (IsOrIsUnder(state.capture, window)) ReleaseCapture();
-  if (IsOrIsUnder(state.tracked, window)) state.tracked = nullptr;
+  // The mouse may be gone before the window can be used again.
+  if (IsOrIsUnder(state.tracked, window))
+    PostMessageW(std::exchange(state.tracked, nullptr), WM_MOUSELEAVE, 0, 0);
   if (state.active == window.handle)
     Activate(nullptr, WA_INACTIVE);
   else if (IsOrIsUnder(state.focus, window))

@@ -7,6 +7,7 @@
 #include <thread>
 
 #include "platform/controls/Button.h"
+#include "platform/controls/DialogCodes.h"
 #include "platform/controls/Edit.h"
 #include "platform/controls/Static.h"
 #include "platform/desktop/MemoryDesktop.h"
@@ -124,6 +125,24 @@ TEST_F(DialogsTest, GoesThroughTheControlsInOrder) {
     m_desktop.RunUntilIdle();
     GetDlgItemTextW(dialog, kName, text, 20);
     EXPECT_EQ(platform::Utf8(text), "冬天和春天");
+    EndDialog(dialog, 0);
+  });
+}
+
+TEST_F(DialogsTest, TheDefaultButtonIsTheOneThatEnterPresses) {
+  Show([&](HWND dialog) {
+    const std::pair<int, int> rows[] = {{kHelp, kHelp}, {kName, IDOK}, {IDCANCEL, IDCANCEL}, {kPlace, IDOK}};
+    for (auto [clicked, pressed] : rows) {
+      m_desktop.MoveMouse(GetDlgItem(dialog, clicked));
+      m_desktop.Press();
+      m_desktop.MoveMouse(dialog, {1, 1});  // where the button doesn't do its work
+      m_desktop.Release();
+      m_desktop.RunUntilIdle();
+      for (int button : {kHelp, IDOK, IDCANCEL}) {
+        LRESULT code = SendDlgItemMessageW(dialog, button, WM_GETDLGCODE, 0, 0);
+        EXPECT_EQ((code & DLGC_DEFPUSHBUTTON) != 0, button == pressed) << clicked << " " << button;
+      }
+    }
     EndDialog(dialog, 0);
   });
 }

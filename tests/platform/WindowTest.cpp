@@ -148,10 +148,11 @@ TEST_F(WindowTest, SendsTheMouseToTheWindowBelowIt) {
   EXPECT_EQ(std::exchange(s_log, ""), "child1@-30 child2@-30 ");
   ReleaseCapture();
 
+  _TrackMouseEvent(&leave);
   EnableWindow(child, FALSE);
   m_desktop.Click(child, {5, 5});
   m_desktop.RunUntilIdle();
-  EXPECT_EQ(s_log, "top1@55 top2@55 ");
+  EXPECT_EQ(s_log, "childleft top1@55 top2@55 ");
 }
 
 TEST_F(WindowTest, HandsTheKeyboardFromWindowToWindow) {
