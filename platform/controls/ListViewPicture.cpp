@@ -197,7 +197,7 @@ void ListViewControl::PaintRow(HDC context, int index, RECT row) const {
     if (i >= m_columns.size()) return;
     int start = i == 0 ? GetTextStart() : Scaled(8), end = row.left + m_columns[i].width;
     RECT cell = {row.left + start, row.top, end - Scaled(2), row.bottom};
-    DrawTextW(context, text.c_str(), -1, &cell, DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX);
+    DrawTextW(context, text.c_str(), -1, &cell, DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX | DT_END_ELLIPSIS);
     row.left = end;
   }
 }

@@ -20,6 +20,7 @@ struct WindowLook {
   HWND owner;
   bool isVisible, isEnabled;
   bool isMinimized;  // put away, but the user can bring it back
+  bool isQuiet;      // it appears without taking the keyboard
   bool hasFrame;     // else a list, menu or tip that lies above everything and never gets the keyboard
   bool canResize, canClose;
   bool operator==(const WindowLook&) const = default;

@@ -108,6 +108,7 @@ void ScreenWindow::Change(const WindowLook& look, GtkWindow* owner) {
   if (look.place != old.place) Place(look.place);
   if (look.isMinimized != old.isMinimized)
     look.isMinimized ? gtk_window_iconify(GetWindow()) : gtk_window_deiconify(GetWindow());
+  gtk_window_set_focus_on_map(GetWindow(), !look.isQuiet);
   if (look.isVisible != static_cast<bool>(gtk_widget_get_visible(m_window)))
     gtk_widget_set_visible(m_window, look.isVisible);
 }

@@ -4,6 +4,7 @@
 #include <cstring>
 #include <map>
 #include <mutex>
+#include <tuple>
 
 #include "platform/ByteReader.h"
 #include "platform/gdi/DeviceContexts.h"
@@ -89,22 +90,22 @@ HICON MakeIcon(const ByteReader& reader, bool isCursor) {
   return icon;
 }
 
-// The number of the picture in the group that is nearest to the size, of those the one with most colours;
-// without a size the first one.
+// The number of the picture in the group that is nearest to the size: of two that are equally near the larger
+// one, which stays sharp, and then the one with most colours. Without a size the first one.
 std::optional<int> ChoosePicture(const ByteReader& group, bool isCursor, int width) {
   constexpr size_t kHeader = 6, kEntry = 14;
   std::optional<int> best;
-  int bestDistance = 0, bestBits = 0;
+  std::tuple<int, int, int> bestRank;
   for (size_t i = 0, count = group.U16(4).value_or(0); i < count; ++i) {
     auto entry = group.Part(kHeader + i * kEntry, kEntry);
     if (!entry) break;
     ByteReader reader(*entry);
     int has = isCursor ? *reader.U16(0) : (*entry)[0] ? (*entry)[0] : 256;
     int distance = width ? std::abs(has - width) : static_cast<int>(i), bits = *reader.U16(6);
-    if (best && (distance > bestDistance || (distance == bestDistance && bits <= bestBits))) continue;
+    std::tuple rank(distance, -has, -bits);
+    if (best && rank >= bestRank) continue;
     best = *reader.U16(12);
-    bestDistance = distance;
-    bestBits = bits;
+    bestRank = rank;
   }
   return best;
 }

@@ -23,20 +23,25 @@ int TakePrefixes(std::u16string& text) {
   return underlined;
 }
 
-// As much of a path's start and of its end as fits.
-std::u16string ShortenPath(const Font& font, const std::u16string& path, int width) {
-  if (TextLayout(font, path).GetWidth() <= width) return path;
-  size_t name = path.rfind(u'\\');
-  std::u16string end = name == path.npos ? path : path.substr(name), start = path.substr(0, name);
-  auto fits = [&](size_t length) {
-    return TextLayout(font, start.substr(0, length) + u"..." + end).GetWidth() <= width;
+// As much of the start as fits, dots, and the end.
+std::u16string Shorten(const Font& font, const std::u16string& start, const std::u16string& end, int width) {
+  if (TextLayout(font, start + end).GetWidth() <= width) return start + end;
+  auto shorten = [&](size_t length) {
+    bool isInPair = length && (start[length - 1] & 0xFC00) == 0xD800;
+    return start.substr(0, length - isInPair) + u"..." + end;
   };
-  size_t length = 0, tooLong = name == path.npos ? 1 : start.size();
+  size_t length = 0, tooLong = start.size();
   while (length + 1 < tooLong) {
     size_t middle = (length + tooLong) / 2;
-    (fits(middle) ? length : tooLong) = middle;
+    (TextLayout(font, shorten(middle)).GetWidth() <= width ? length : tooLong) = middle;
   }
-  return start.substr(0, length) + u"..." + end;
+  return shorten(length);
+}
+
+std::u16string ShortenPath(const Font& font, const std::u16string& path, int width) {
+  size_t name = path.rfind(u'\\');
+  if (name == path.npos) name = 0;
+  return Shorten(font, path.substr(0, name), path.substr(name), width);
 }
 
 }  // namespace
@@ -54,6 +59,7 @@ int DrawTextW(HDC context, const char16_t* text, int length, RECT* area, UINT fo
   std::shared_ptr<Font> font = dc->GetFont().object;
   int width = area->right - area->left, lineHeight = font->ascent + font->descent;
   if (oneLine && format & DT_PATH_ELLIPSIS) shown = ShortenPath(*font, shown, width);
+  if (oneLine && format & DT_END_ELLIPSIS) shown = Shorten(*font, shown, {}, width);
   TextLayout layout(*font, shown, !oneLine && format & DT_WORDBREAK ? std::max(width, 0) : -1);
   int height = shown.empty() ? 0 : layout.CountLines() * lineHeight;
   int top = area->top;

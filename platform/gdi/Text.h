@@ -14,8 +14,10 @@ inline constexpr UINT DT_NOCLIP = 0x100;     // text may stand out of the rectan
 inline constexpr UINT DT_CALCRECT = 0x400;   // draws nothing: the rectangle takes the size of the text
 inline constexpr UINT DT_NOPREFIX = 0x800;  // else "&" underlines the next character, and "&&" stands for one
 
-// Of a single line that is too long, dots stand for the middle; what is behind the last backslash stays.
+// Of a single line that is too long, dots stand for the middle, and what is behind the last backslash stays;
+// or they stand for the end.
 inline constexpr UINT DT_PATH_ELLIPSIS = 0x4000;
+inline constexpr UINT DT_END_ELLIPSIS = 0x8000;
 
 inline constexpr int TRANSPARENT = 1;
 inline constexpr int OPAQUE = 2;  // the background colour lies under the text

@@ -73,6 +73,7 @@ bool platform::ShowOnDesktop(Window& window, bool evenHidden) {
                      isVisible,
                      !(window.style & WS_DISABLED),
                      (window.style & WS_MINIMIZE) != 0,
+                     window.isQuiet,
                      HasDesktopFrame(window.style),
                      (window.style & WS_THICKFRAME) != 0,
                      (window.style & WS_SYSMENU) != 0};
@@ -142,7 +143,10 @@ BOOL SetWindowPos(HWND handle, HWND insertAfter, int x, int y, int width, int he
     int dx = newFrame.left - oldFrame.left, dy = newFrame.top - oldFrame.top;
     window->client = {oldClient.left + dx, oldClient.top + dy, oldClient.right + dx, oldClient.bottom + dy};
   }
-  if (shows) window->style |= WS_VISIBLE;
+  if (shows) {
+    window->style |= WS_VISIBLE;
+    window->isQuiet = pos.flags & SWP_NOACTIVATE;
+  }
   if (hides) window->style &= ~WS_VISIBLE;
   if (isTop && !ShowOnDesktop(*window)) {
     window->style &= ~WS_VISIBLE;

@@ -47,6 +47,7 @@ struct Window : Object {
   std::shared_ptr<Bitmap> picture;
   RECT changed = {};  // since the desktop saw the picture
   WindowLook shownLook = {};
+  bool isQuiet = false;  // as it was last shown
   bool isShown = false;
 
   bool IsTop() const;

@@ -73,7 +73,8 @@ TEST(LoadImages, TakesThePictureThatFits) {
   struct {
     int asked, size;
     COLORREF first;
-  } rows[] = {{0, 2, kRed}, {2, 2, kRed}, {4, 4, RGB(0, 0, 255)}, {32, 32, RGB(0, 0, 255)}};
+  } rows[] = {
+      {0, 2, kRed}, {2, 2, kRed}, {3, 3, RGB(0, 0, 255)}, {4, 4, RGB(0, 0, 255)}, {32, 32, RGB(0, 0, 255)}};
   for (auto& row : rows) {
     HICON icon = LoadSpots(row.asked);
     ICONINFO info;

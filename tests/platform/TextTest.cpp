@@ -181,10 +181,10 @@ TEST_F(Text, DrawsOnEveryDepth) {
   }
 }
 
-TEST_F(Text, DotsStandForTheMiddleOfALongPath) {
-  auto width = [&](const char16_t* path, int room) {
+TEST_F(Text, DotsStandForWhatIsTooLong) {
+  auto width = [&](const char16_t* text, int room, UINT dots = DT_PATH_ELLIPSIS) {
     RECT area = {0, 0, room, 20};
-    DrawTextW(m_dc, path, -1, &area, DT_SINGLELINE | DT_NOPREFIX | DT_PATH_ELLIPSIS | DT_CALCRECT);
+    DrawTextW(m_dc, text, -1, &area, DT_SINGLELINE | DT_NOPREFIX | DT_CALCRECT | dots);
     return area.right;
   };
   EXPECT_EQ(width(u"C:\\a.jpg", 150), Measure(u"C:\\a.jpg").cx);
@@ -192,6 +192,12 @@ TEST_F(Text, DotsStandForTheMiddleOfALongPath) {
   EXPECT_LE(shortened, 150);
   EXPECT_GT(shortened, 130) << "all that fits is shown";
   EXPECT_EQ(width(u"C:\\home\\a very long name.jpg", 20), Measure(u"...\\a very long name.jpg").cx);
+
+  const int name = Measure(u"a very long name.jpg").cx;
+  EXPECT_EQ(width(u"a very long name.jpg", name, DT_END_ELLIPSIS), name);
+  EXPECT_EQ(width(u"a very long name.jpg", Measure(u"a ver...").cx, DT_END_ELLIPSIS),
+            Measure(u"a ver...").cx);
+  EXPECT_EQ(width(u"a very long name.jpg", 0, DT_END_ELLIPSIS), Measure(u"...").cx);
 }
 
 }  // namespace
