@@ -6,6 +6,7 @@
 
 #include "host/program/HostFunctions.h"
 #include "host/program/MemoryUser.h"
+#include "host/program/OwnService.h"
 #include "host/program/Settings.h"
 #include "host/program/UploaderModule.h"
 #include "host/program/WriteJpeg.h"
@@ -53,8 +54,7 @@ int main() {
   PhotoService service(folder.path + "/albums");
   service.Start();
   service.SetSignIn(SignIn::Grant);
-  std::string host = service.GetHost();
-  StoreSettings({host, host, "1", "localhost", service.GetCertificateFile()});
+  StoreSettings(SettingsFor(service));
 
   const struct { int photos, megabytes; } kRuns[] = {{1, 200}, {10, 0}};
   for (const auto& run : kRuns) {

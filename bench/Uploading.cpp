@@ -5,6 +5,7 @@
 #include <string>
 
 #include "bench/Compare.h"
+#include "host/program/OwnService.h"
 #include "host/program/Settings.h"
 #include "host/service/PhotoService.h"
 #include "platform/Setup.h"
@@ -18,9 +19,7 @@ int main() {
   platform::SetRegistryFile(folder.path + "/registry.db");
   PhotoService service(folder.path + "/service");
   service.Start();
-  StoreSettings({.apiHost = service.GetHost(),
-                 .trustedHost = "localhost",
-                 .trustedCertificate = service.GetCertificateFile()});
+  StoreSettings(SettingsFor(service));
   ReloadServiceSettings();
 
   constexpr int kMegabytes = 200;

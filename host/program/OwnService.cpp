@@ -6,6 +6,16 @@
 #include "host/program/Settings.h"
 #include "host/service/PhotoService.h"
 #include "platform/Setup.h"
+#include "platform/text/Unicode.h"
+
+ServiceSettings SettingsFor(const PhotoService& service) {
+  std::u16string host = platform::Utf16(service.GetHost());
+  return {.apiHost = host,
+          .webHost = host,
+          .clientId = u"1",
+          .trustedHost = u"localhost",
+          .trustedCertificate = platform::Utf16(service.GetCertificateFile())};
+}
 
 std::unique_ptr<PhotoService> StartOwnService(const std::string& dataFolder) {
   std::string folder;
@@ -20,12 +30,7 @@ std::unique_ptr<PhotoService> StartOwnService(const std::string& dataFolder) {
   }
   service->Start();
   platform::SetRegistryFile(folder + "/registry.db");
-  std::string host = service->GetHost();
-  StoreSettings({.apiHost = host,
-                 .webHost = host,
-                 .clientId = "1",
-                 .trustedHost = "localhost",
-                 .trustedCertificate = service->GetCertificateFile()});
+  StoreSettings(SettingsFor(*service));
   const char* others = std::getenv("no_proxy");
   setenv("no_proxy", (std::string(others ? others : "") + ",localhost").c_str(), 1);
   std::printf("What arrives lies in %s/albums\n", folder.c_str());

@@ -4,7 +4,12 @@
 #include <memory>
 #include <string>
 
+#include "uploader/service/ServiceSettings.h"
+
 class PhotoService;
+
+// With these the uploader talks to it, whoever has started it.
+ServiceSettings SettingsFor(const PhotoService& service);
 
 // On this machine, with a registry and albums for its runs alone: no other service's token gets there.
 // Programs that run at the same time each have their own.

@@ -3,16 +3,13 @@
 
 #include <string>
 
-struct HostSettings {
-  std::string apiHost, webHost, clientId;       // "host" or "host:port"
-  std::string trustedHost, trustedCertificate;  // may stay empty
-};
+#include "uploader/service/ServiceSettings.h"
 
 // Where the file lies; it need not be there.
 std::string GetSettingsFile();
 
-// False when there is no such file. Throws when it lacks a value that must be there.
-bool ReadSettings(const std::string& file, HostSettings& settings);
+// False when there is no such file. Throws when it lacks a value that must be there, or names no host.
+bool ReadSettings(const std::string& file, ServiceSettings& settings);
 
 // Puts them where the uploader looks.
-void StoreSettings(const HostSettings& settings);
+void StoreSettings(const ServiceSettings& settings);

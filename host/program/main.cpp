@@ -16,6 +16,7 @@
 #include "host/program/UploaderModule.h"
 #include "host/service/PhotoService.h"
 #include "platform/desktop/Desktop.h"
+#include "platform/text/Unicode.h"
 
 namespace {
 
@@ -37,11 +38,12 @@ std::vector<std::string> FindPhotos(int count, char** arguments) {
 
 int Run(int count, char** arguments) {
   std::vector<std::string> photos = FindPhotos(count, arguments);
-  HostSettings settings;
+  ServiceSettings settings;
   std::unique_ptr<PhotoService> service;
   if (ReadSettings(GetSettingsFile(), settings)) {
     StoreSettings(settings);
-    std::printf("The photo service is %s, as %s says\n", settings.webHost.c_str(), GetSettingsFile().c_str());
+    std::printf("The photo service is %s, as %s says\n", platform::Utf8(settings.webHost).c_str(),
+                GetSettingsFile().c_str());
   } else {
     service = StartOwnService(GetDataFolder());
   }

@@ -14,7 +14,9 @@ std::optional<ServiceFault> FaultPlan::Next(Call call, uint64_t length) {
     ++seen;
     if (!found && (fault.nth == 0 || fault.nth == seen)) found = fault;
   }
-  return found ? found : Roll(call, length);
+  if (!found) found = Roll(call, length);
+  if (found) ++m_nFaults;
+  return found;
 }
 
 std::optional<ServiceFault> FaultPlan::Roll(Call call, uint64_t length) {

@@ -37,6 +37,7 @@ class FaultPlan {
   FaultPlan(std::vector<ServiceFault> faults, const RandomFaults& random);
 
   std::optional<ServiceFault> Next(Call call, uint64_t length = 0);
+  int CountFaults() const { return m_nFaults; }  // those until now
 
  private:
   std::optional<ServiceFault> Roll(Call call, uint64_t length);
@@ -49,4 +50,5 @@ class FaultPlan {
   RandomFaults m_random;
   std::mt19937 m_dice;
   bool m_bPhotoSeen = false;
+  int m_nFaults = 0;
 };

@@ -260,3 +260,8 @@ void PhotoService::SetFaults(std::vector<ServiceFault> faults, const RandomFault
   std::lock_guard guard(m_lock);
   m_faults = FaultPlan(std::move(faults), random);
 }
+
+int PhotoService::CountFaults() const {
+  std::lock_guard guard(m_lock);
+  return m_faults.CountFaults();
+}

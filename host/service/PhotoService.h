@@ -48,6 +48,8 @@ class PhotoService {
   void SetSignIn(SignIn signIn) { m_signIn = signIn; }
   // In place of those set before; the first that fits a request counts.
   void SetFaults(std::vector<ServiceFault> faults, const RandomFaults& random = {});
+  // How often one of them has come up.
+  int CountFaults() const;
 
  private:
   void Accept();

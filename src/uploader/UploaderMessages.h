@@ -15,8 +15,8 @@ enum UploaderMessage : UINT {
   kUploadFinished = WM_APP + 7,
 
   // To the main dialog.
-  kStopRequest = WM_APP + 9,
-  kAskToGoOn = WM_APP + 10,  // sent after a lost connection; answers IDOK or IDCANCEL
+  kStopRequest = WM_APP + 9,  // with 1 the user must sign in anew
+  kAskToGoOn = WM_APP + 10,   // sent after a lost connection; answers IDOK or IDCANCEL
 
   // To the album page.
   kUserInfoReady = WM_APP + 0x10,

@@ -28,6 +28,19 @@ struct ChinesePage {
 };
 constexpr char kTrail[] = "C:\\a\x95\x5C";
 
+TEST(PathHelpers, NamesAndFolders) {
+  const struct {
+    const char16_t* path;
+    const char *folder, *name;
+  } rows[] = {
+      {u"C:\\a\\b.jpg", "C:\\a", "b.jpg"}, {u"C:\\a.jpg", "C:\\", "a.jpg"}, {u"/a/b.jpg", "/a", "b.jpg"},
+      {u"C:\\a\\", "C:\\a", ""},           {u"a.jpg", "", "a.jpg"},         {u"", "", ""}};
+  for (auto& r : rows) {
+    EXPECT_EQ(Utf8(FolderOf(r.path)), r.folder) << Utf8(r.path);
+    EXPECT_EQ(Utf8(FileNameOf(r.path)), r.name) << Utf8(r.path);
+  }
+}
+
 TEST(PathHelpers, Extensions) {
   const struct {
     const char16_t *path, *extension;

@@ -11,6 +11,7 @@
 #include "resources/UploaderNumbers.h"
 #include "tests/scenarios/ScenarioTest.h"
 #include "uploader/signin/TokenStore.h"
+#include "uploader/upload/DefaultSettings.h"
 
 using namespace std::chrono_literals;
 
@@ -149,6 +150,24 @@ TEST_F(DialogsTest, ARefusedPhotoIsListedWithItsReason) {
   EXPECT_EQ(TakeCalls(), "user albums new-album album photo photo photo");
 }
 
+TEST_F(DialogsTest, WhenTheSignInExpiresTheRestWaitsForTheNextOne) {
+  for (auto name : {"a.jpg", "b.jpg", "c.jpg"}) AddPhoto(name);
+  StoreToken(kTwoMonths);
+  const std::string expired = R"({"error":{"message":"expired","type":"OAuthException","code":190}})";
+  m_service.SetFaults({{.on = Call::Photo, .nth = 2, .status = 401, .body = expired},
+                       {.on = Call::User, .nth = 2, .status = 401, .body = expired},
+                       {.on = Call::User, .nth = 3, .status = 401, .body = expired}});
+  NewAlbum("一");
+  Answer("加载用户信息失败。", kOk);
+  m_user.Click(IDC_UPLOAD);
+  WaitForSummary("所有图像上传成功。");
+  m_user.Click(IDC_STOP);
+  Upload();
+  EXPECT_EQ(TakeCalls(),
+            "user albums new-album album photo photo user user sign-in signed-in user albums photo photo");
+  EXPECT_EQ(m_service.GetAlbums().back().photos.size(), 3u);
+}
+
 TEST_F(DialogsTest, AfterALostConnectionTheUserDecides) {
   AddPhoto("long.jpg", {160, 120}, kLongPhoto);
   AddPhoto("b.jpg");
@@ -203,6 +222,37 @@ TEST_F(DialogsTest, ACancelledPhotoGoesNoFurther) {
     arrived += std::filesystem::path(photo.file).filename().string() + " ";
   EXPECT_TRUE(arrived.starts_with("small.jpg long.jpg ")) << arrived;
   EXPECT_EQ(std::ranges::count(arrived, ' '), 3);
+}
+
+// The service has all of it, and only its answer is missing when the user stops.
+TEST_F(DialogsTest, WhatIsOutAlreadyGoesOutOnce) {
+  AddPhoto("a.jpg");
+  AddPhoto("b.jpg");
+  StoreToken(kTwoMonths);
+  const struct {
+    Call slow;
+    std::chrono::milliseconds delay;
+    int albums, photos;
+  } rows[] = {{Call::NewAlbum, 300ms, 1, 2}, {Call::Photo, 300ms, 1, 2}, {Call::Photo, 1h, 1, 3}};
+  for (const auto& row : rows) {
+    m_service.SetFaults({{.on = row.slow, .delay = row.delay}});
+    NewAlbum("一");
+    m_user.Do("wait until it is out", [&] {
+      auto requests = m_service.GetRequests();
+      return !requests.empty() && requests.back().call == row.slow &&
+             requests.back().received == requests.back().length;
+    });
+    m_user.Click(IDC_STOP);
+    Answer("您确定取消上传吗？", kOk);
+    m_user.Click(IDC_UPLOAD);
+    WaitForSummary("所有图像上传成功。");
+    m_user.Click(IDC_STOP);
+    Upload();
+    const auto requests = m_service.GetRequests();
+    EXPECT_EQ(std::ranges::count(requests, Call::NewAlbum, &ServiceRequest::call), row.albums);
+    EXPECT_EQ(std::ranges::count(requests, Call::Photo, &ServiceRequest::call), row.photos);
+    m_service.TakeRequests();
+  }
 }
 
 TEST_F(DialogsTest, NothingIsSentWhileTheQuestionIsUp) {

@@ -9,6 +9,7 @@
 
 #include "host/program/HostFunctions.h"
 #include "host/program/HostPicture.h"
+#include "host/program/OwnService.h"
 #include "host/program/Settings.h"
 #include "host/program/UploaderModule.h"
 #include "host/program/WriteJpeg.h"
@@ -25,11 +26,7 @@ class ScenarioTest : public testing::Test {
     platform::SetRegistryFile(m_folder.path + "/registry.db");
     platform::SetHttpTimeouts(5000, 5000);
     m_service.Start();
-    StoreSettings({.apiHost = m_service.GetHost(),
-                   .webHost = m_service.GetHost(),
-                   .clientId = "1",
-                   .trustedHost = "localhost",
-                   .trustedCertificate = m_service.GetCertificateFile()});
+    StoreSettings(SettingsFor(m_service));
     ReloadServiceSettings();
   }
   ~ScenarioTest() override {

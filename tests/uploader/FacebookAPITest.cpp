@@ -6,6 +6,7 @@
 #include <regex>
 
 #include "foundation/registry/RegistryKey.h"
+#include "host/program/OwnService.h"
 #include "host/program/Settings.h"
 #include "host/service/PhotoService.h"
 #include "tests/uploader/PluginTest.h"
@@ -19,9 +20,7 @@ class FacebookAPITest : public PluginTest {
   FacebookAPITest() : m_service(m_folder.path + "/service") {
     platform::SetHttpTimeouts(5000, 3000);
     m_service.Start();
-    StoreSettings({.apiHost = m_service.GetHost(),
-                   .trustedHost = "localhost",
-                   .trustedCertificate = m_service.GetCertificateFile()});
+    StoreSettings(SettingsFor(m_service));
     ReloadServiceSettings();
     m_token = platform::Utf16(m_service.GetToken());
   }
@@ -184,12 +183,20 @@ TEST_F(FacebookAPITest, NothingWaitsOnceItIsCancelled) {
   std::u16string file = WriteFile("long.jpg", 20 << 20);
   for (const auto& row : rows) {
     m_service.SetFaults({row.fault});
-    std::jthread user([this] {
-      std::this_thread::sleep_for(std::chrono::milliseconds(300));
+    // Not before the fault has come up: the next call would meet it.
+    std::jthread user([&](std::stop_token isOver) {
+      auto isThere = [&] {
+        auto requests = m_service.GetRequests();
+        return m_service.CountFaults() && (requests.empty() || row.fault.afterBytes ||
+                                           requests.back().received == requests.back().length);
+      };
+      while (!isThere() && !isOver.stop_requested())
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));
+      std::this_thread::sleep_for(std::chrono::milliseconds(50));  // and a moment later
       m_api.SetCancel(true);
     });
     EXPECT_NE(m_api.UploadPhoto(m_token, u"1", file, u"", nullptr), kServiceOk) << row.point;
-    user.join();
+    user = {};
     FacebookUser nobody;
     EXPECT_EQ(m_api.GetUserInfo(m_token, &nobody), kNoConnection);
     m_api.SetCancel(false);
@@ -217,12 +224,14 @@ TEST_F(FacebookAPITest, FollowsTheServiceToAnotherPlace) {
 }
 
 TEST_F(FacebookAPITest, TrustsNobodyElse) {
-  CRegistryKey key(HKEY_CURRENT_USER, kServiceKey);
-  std::string other = "127.0.0.1:" + std::to_string(m_service.GetPort());
-  key.SetString(u"api_host", platform::Utf16(other).c_str());
-  ReloadServiceSettings();
-  FacebookUser user;
-  EXPECT_EQ(m_api.GetUserInfo(m_token, &user), kNoConnection);
+  const std::string port = ":" + std::to_string(m_service.GetPort());
+  for (const std::string& other : {"127.0.0.1" + port, "photos.example:x@localhost" + port}) {
+    CRegistryKey(HKEY_CURRENT_USER, kServiceKey).SetString(u"api_host", platform::Utf16(other).c_str());
+    ReloadServiceSettings();
+    FacebookUser user;
+    EXPECT_EQ(m_api.GetUserInfo(m_token, &user), kNoConnection) << other;
+    EXPECT_TRUE(m_service.TakeRequests().empty()) << other;
+  }
 }
 
 TEST(QueryStringTest, EscapesWhatAnAddressCannotHold) {

@@ -2,6 +2,7 @@
 
 #include "platform/controls/ListBox.h"
 #include "platform/window/InputEvents.h"
+#include "uploader/upload/DefaultSettings.h"
 
 TEST_F(MainDialogTest, UploadsIntoAnAlbumThatIsThere) {
   m_host.Add("a.jpg");

@@ -50,8 +50,9 @@ class ProgressTest : public UploaderControlsTest {
     UpdateWindow(m_bar);
   }
   uint32_t At(int x, int y = 10) { return m_desktop.GetPixel(m_bar, x, y); }
-  // Where the bar's colour begins and ends on its middle line.
+  // Where the bar's colour begins and ends on its middle line; both are its right end when there is none.
   std::pair<int, int> GetBar() {
+    UpdateWindow(m_bar);
     int from = 0, to = 300;
     while (from < 300 && At(from) != kBar) ++from;
     while (to > from && At(to - 1) != kBar) --to;
@@ -65,24 +66,24 @@ TEST_F(ProgressTest, GlidesUpAndJumpsBack) {
   m_bar.SetPos(50);
   for (int shown : {20, 40, 50, 50}) {
     Tick(1);
-    EXPECT_EQ(m_bar.GetShown(), shown);
+    EXPECT_EQ(GetBar(), std::pair(0, shown * 300 / 101));
   }
-  EXPECT_EQ(GetBar(), std::pair(0, 50 * 300 / 101));
   m_bar.SetPos(10);
-  EXPECT_EQ(m_bar.GetShown(), 10);
+  EXPECT_EQ(GetBar(), std::pair(0, 10 * 300 / 101));
   m_bar.SetPos(500);
   Tick(1, 6);
   EXPECT_EQ(GetBar(), std::pair(0, 300));
   EXPECT_EQ(At(0, 0), kPage) << "round ends";
   EXPECT_EQ(At(299, 19), kPage);
   m_bar.SetRange(0, 30);
-  EXPECT_EQ(m_bar.GetShown(), 30);
+  EXPECT_EQ(GetBar(), std::pair(0, 300));
   m_bar.SetRange(0, 0);
   Tick(1);
   EXPECT_EQ(At(5), kTrack);
 }
 
 TEST_F(ProgressTest, RunsWhileNobodyKnowsHowLong) {
+  const std::pair nothing(300, 300);
   m_bar.StartAnimation();
   Tick(0, 15);
   EXPECT_EQ(GetBar(), std::pair(100, 200));
@@ -91,12 +92,12 @@ TEST_F(ProgressTest, RunsWhileNobodyKnowsHowLong) {
   Tick(1);
   EXPECT_EQ(GetBar(), std::pair(100, 200)) << "it has no place to go to";
   m_bar.StartAnimation();
-  EXPECT_EQ(m_bar.GetShown(), 0);
+  EXPECT_EQ(GetBar(), nothing);
   Tick(0, 31);
-  EXPECT_EQ(m_bar.GetShown(), 0) << "from the left again";
+  EXPECT_EQ(GetBar(), nothing) << "from the left again";
   Tick(0, 3);
   m_bar.StopAnimation();
-  EXPECT_EQ(m_bar.GetShown(), 0);
+  EXPECT_EQ(GetBar(), nothing);
 }
 
 class ImageButtonTest : public UploaderControlsTest {

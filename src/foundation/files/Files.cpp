@@ -1,7 +1,6 @@
 #include "foundation/files/Files.h"
 
 #include <algorithm>
-#include <string>
 
 #include "foundation/text/TextConvert.h"
 #include "platform/files/AtomicFile.h"
@@ -14,10 +13,6 @@
 #include "platform/text/Format.h"
 
 namespace {
-
-bool Exists(const std::u16string& path) {
-  return GetFileAttributesW(path.c_str()) != INVALID_FILE_ATTRIBUTES;
-}
 
 bool AnyNameBeginsWith(const std::u16string& path) {
   WIN32_FIND_DATAW data;
@@ -50,7 +45,7 @@ std::u16string NextName(const std::u16string& path, char16_t separator) {
 
 std::u16string FreeBackupName(const std::u16string& target) {
   std::u16string name = target + u".bak";
-  for (int number = 1; Exists(name); ++number) {
+  for (int number = 1; FileExists(name); ++number) {
     if (number > 999) return {};
     char16_t text[12];
     swprintf(text, u".bak%d", number);
@@ -71,20 +66,25 @@ bool Rename(std::u16string from, std::u16string to) {
 
 }  // namespace
 
+bool FileExists(const std::u16string& path) {
+  return GetFileAttributesW(path.c_str()) != INVALID_FILE_ATTRIBUTES;
+}
+
 char16_t* MakeUniqueFileName(const char16_t* path, char16_t* out, char16_t separator, BOOL prefix) {
   std::u16string name = path;
-  while (prefix ? AnyNameBeginsWith(name) : Exists(name)) name = NextName(name, separator ? separator : u'_');
+  while (prefix ? AnyNameBeginsWith(name) : FileExists(name))
+    name = NextName(name, separator ? separator : u'_');
   // No file is there either when the name is too long for one.
-  if (name.size() >= MAX_PATH || (!Exists(name) && GetLastError() == ERROR_INVALID_NAME)) return nullptr;
+  if (name.size() >= MAX_PATH || (!FileExists(name) && GetLastError() == ERROR_INVALID_NAME)) return nullptr;
   *std::copy(name.begin(), name.end(), out) = 0;
   return out;
 }
 
 BOOL SafeReplaceFile(const char16_t* target, const char16_t* source) {
-  if (!Exists(target)) return MoveFileW(source, target) && Exists(target);
+  if (!FileExists(target)) return MoveFileW(source, target) && FileExists(target);
   const std::u16string backup = FreeBackupName(target);
-  if (backup.empty() || !Rename(target, backup) || !Exists(backup)) return FALSE;
-  if (MoveFileW(source, target) && Exists(target)) {
+  if (backup.empty() || !Rename(target, backup) || !FileExists(backup)) return FALSE;
+  if (MoveFileW(source, target) && FileExists(target)) {
     SetFileAttributesW(backup.c_str(), FILE_ATTRIBUTE_NORMAL);
     return DeleteFileW(backup.c_str());
   }

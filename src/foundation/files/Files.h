@@ -1,7 +1,12 @@
 // Whole files: new names, safe replacement, their time and size.
 #pragma once
 
+#include <string>
+
 #include "platform/Types.h"
+
+// Folders count, too.
+bool FileExists(const std::u16string& path);
 
 // The path itself, or with the first free number ("photo_2.jpg"). The separator is "_" when 0 is passed. With
 // `prefix` a name is taken when any file name begins with it. `out` holds MAX_PATH characters; null when the

@@ -1,8 +1,6 @@
 #include "foundation/files/PathHelpers.h"
 
 #include <algorithm>
-#include <string>
-#include <string_view>
 #include <vector>
 
 #include "platform/files/FindFiles.h"
@@ -123,6 +121,16 @@ std::u16string LongPath(std::u16string_view path) {
 }
 
 }  // namespace
+
+std::u16string FileNameOf(std::u16string_view path) {
+  return std::u16string(path.substr(path.find_last_of(u"\\/") + 1));
+}
+
+std::u16string FolderOf(std::u16string_view path) {
+  size_t end = path.find_last_of(u"\\/");
+  if (end == kNone) return {};
+  return std::u16string(path.substr(0, end == 2 && path[1] == u':' ? 3 : end));
+}
 
 void CopyPathAppend(char16_t* destination, const char16_t* source, const char16_t* more) {
   if (!destination || !source) return;

@@ -2,7 +2,14 @@
 // cut: a path that is changed in place stays as it was, any other result is empty.
 #pragma once
 
+#include <string>
+#include <string_view>
+
 #include "platform/Types.h"
+
+// What stands behind the last separator, and before it; "C:\" keeps its own. A path without one is all name.
+std::u16string FileNameOf(std::u16string_view path);
+std::u16string FolderOf(std::u16string_view path);
 
 // `more` may be null; exactly one backslash joins the two.
 void CopyPathAppend(char16_t* destination, const char16_t* source, const char16_t* more);

@@ -59,11 +59,11 @@ void CQELProgress::SetPos(int position) {
 
 void CQELProgress::StartAnimation() {
   m_nShown = 0;
+  Invalidate(FALSE);
   if (m_bBusy) return;
   m_bBusy = true;
   m_nUpper = kBusySteps;
   SetTimer(m_hWnd, kBusyTimer, 90, nullptr);
-  Invalidate(FALSE);
 }
 
 void CQELProgress::StopAnimation() {

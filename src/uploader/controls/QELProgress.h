@@ -15,7 +15,6 @@ class CQELProgress : public CWnd {
   // Both do nothing while it is busy.
   void SetRange(int lower, int upper);
   void SetPos(int position);
-  int GetShown() const { return m_nShown; }
 
   void StartAnimation();
   void StopAnimation();

@@ -1,5 +1,7 @@
 #include "uploader/dialogs/FacebookMainDlg.h"
 
+#include <utility>
+
 #include "platform/dialog/MessageBox.h"
 #include "platform/gdi/Icons.h"
 #include "platform/gdi/LoadImages.h"
@@ -13,10 +15,12 @@
 #include "uploader/dialogs/FacebookMessageDlg.h"
 #include "uploader/signin/FacebookLoginDlg.h"
 #include "uploader/signin/TokenStore.h"
+#include "uploader/upload/DefaultSettings.h"
 
 namespace {
 
-// The first reads the user and the albums, once. The second waits for the workers after a stop.
+// The first reads the user and the albums, once. The second waits for the workers after a stop, and gives
+// them a second for the answer to what is out.
 constexpr UINT_PTR kReadTimer = 1001, kStopTimer = 1002;
 
 }  // namespace
@@ -175,6 +179,7 @@ void CFacebookMainDlg::ReadUser() {
     m_choice.fresh.privacy = kPublic;
     m_choice.createAlbum = false;
   }
+  m_albums.clear();
   for (FacebookAlbum& album : albums)
     if (platform::FoldCase(album.type) != platform::FoldCase(u"cover")) m_albums.push_back(std::move(album));
   GetDlgItem(IDC_USER_NAME)->SetWindowText(m_strUserName);
@@ -206,7 +211,8 @@ void CFacebookMainDlg::OnRunFinished() {
   m_btnRevoke.EnableWindow();
 }
 
-LRESULT CFacebookMainDlg::OnStopRequest(WPARAM, LPARAM) {
+LRESULT CFacebookMainDlg::OnStopRequest(WPARAM isSignedOut, LPARAM) {
+  if (isSignedOut) m_isSignedOut = true;
   if (m_upload.IsBusy() || m_upload.IsCancelled()) {
     m_upload.Cancel();
     m_dlgUpload.GetDlgItem(IDC_STOP)->EnableWindow(FALSE);
@@ -219,15 +225,20 @@ LRESULT CFacebookMainDlg::OnStopRequest(WPARAM, LPARAM) {
 
 void CFacebookMainDlg::ReturnFromStop() {
   if (m_upload.IsBusy()) {
-    m_upload.Cancel();
+    m_upload.BreakOff();
     SetTimer(m_hWnd, kStopTimer, 500, nullptr);
     return;
   }
   m_upload.DeleteTempFiles();
-  if (TakeAlbumOfRun()) m_dlgAuthorized.PostMessage(kAlbumsChanged);
+  if (TakeAlbumOfRun()) m_dlgAuthorized.SendMessage(kAlbumsChanged);
   ShowPage(&m_dlgAuthorized);
   m_dlgUpload.GetDlgItem(IDC_STOP)->EnableWindow();
   EnableButtons(true);
+  if (!std::exchange(m_isSignedOut, false)) return;
+  // This leads to the sign-in. Behind it waits the album that lacks the rest.
+  SaveChoices();
+  m_hasChoices = false;
+  ReadUser();
 }
 
 LRESULT CFacebookMainDlg::OnAskToGoOn(WPARAM, LPARAM) {

@@ -50,7 +50,7 @@ class CFacebookMainDlg : public CDialog {
   LRESULT OnPaint(WPARAM, LPARAM);
   LRESULT OnEraseBkgnd(WPARAM context, LPARAM);
   LRESULT OnCtlColor(WPARAM context, LPARAM control);
-  LRESULT OnStopRequest(WPARAM, LPARAM);
+  LRESULT OnStopRequest(WPARAM isSignedOut, LPARAM);
   LRESULT OnAskToGoOn(WPARAM, LPARAM);
 
   void AddPhotos();
@@ -77,7 +77,8 @@ class CFacebookMainDlg : public CDialog {
   CUploadThumbnailList m_thumbnails;
   std::vector<std::unique_ptr<CUploadItem>> m_uploadItems;
   CString m_strToken, m_strUserName, m_strUserId;
-  bool m_hasChoices = false;  // the album page shows the user's own
+  bool m_hasChoices = false;   // the album page shows the user's own
+  bool m_isSignedOut = false;  // by the service, which ended the run
   CBrush m_brBackground;
   CFont m_titleFont, m_fontButtons;
   CQELButtonST m_btnAuthorize, m_btnRevoke;

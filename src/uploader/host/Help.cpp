@@ -2,6 +2,7 @@
 
 #include <string>
 
+#include "foundation/files/PathHelpers.h"
 #include "platform/dialog/MessageBox.h"
 #include "platform/modules/Modules.h"
 #include "platform/web/HtmlHelp.h"
@@ -18,10 +19,8 @@ const std::u16string& HelpPath() {
   char16_t module[MAX_PATH];
   DWORD length = GetModuleFileNameW(s_helpModule, module, MAX_PATH);
   if (length == 0 || length >= MAX_PATH) return s_path;
-  std::u16string path = module;
-  size_t name = path.find_last_of(u"\\/"), dot = path.rfind(u'.');
-  if (dot != path.npos && (name == path.npos || dot > name)) path.resize(dot);
-  return s_path = path + u".chm";
+  ReplaceExtensionW(module, u"chm", module);
+  return s_path = module;
 }
 
 }  // namespace

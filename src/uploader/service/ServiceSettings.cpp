@@ -14,12 +14,11 @@ const ServiceSettings& GetServiceSettings() { return s_settings; }
 
 void ReloadServiceSettings() {
   CRegistryKey key(HKEY_CURRENT_USER, kServiceKey);
-  auto read = [&](const char16_t* name) {
-    auto text = key.QueryStringAlloc(name);
-    return text ? std::u16string(text.get()) : std::u16string();
-  };
-  s_settings = {read(u"api_host"), read(u"web_host"), read(u"client_id"), read(u"trusted_host"),
-                read(u"trusted_certificate")};
+  for (const ServiceSetting& setting : kServiceSettings) {
+    auto text = key.QueryStringAlloc(setting.name);
+    bool isUsable = text && (!setting.isHost || IsHost(text.get()));
+    s_settings.*setting.value = isUsable ? text.get() : u"";
+  }
   if (!s_settings.trustedHost.empty() && !s_settings.trustedCertificate.empty())
     platform::TrustCertificate(platform::Utf8(s_settings.trustedHost),
                                platform::Utf8(s_settings.trustedCertificate));

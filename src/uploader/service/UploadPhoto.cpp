@@ -43,8 +43,9 @@ bool ReadWhole(const std::u16string& path, PhotoBytes& photo) {
 // Sends the three parts and lets the watcher steer.
 class FacebookAPI::Transfer {
  public:
-  Transfer(GraphRequest& request, IFacebookUploadCallback* watcher, const std::u16string& file, int fileSize)
-      : m_request(request), m_watcher(watcher), m_file(file), m_fileSize(fileSize) {}
+  Transfer(GraphRequest& request, IFacebookUploadCallback* watcher, const std::u16string& file, int fileSize,
+           uint64_t total)
+      : m_request(request), m_watcher(watcher), m_file(file), m_fileSize(fileSize), m_left(total) {}
 
   bool IsCancelled() const { return m_isCancelled; }
 
@@ -58,7 +59,9 @@ class FacebookAPI::Transfer {
       size_t count = std::min(kPiece, size - at);
       if (!m_request.Write(data + at, static_cast<DWORD>(count))) return false;
       if (isFile) m_sent += static_cast<unsigned>(count);
-      if (!Report()) return false;
+      m_left -= count;
+      // Once all is out the service may have taken it, and only its answer tells.
+      if (!Report() && m_left) return false;
     }
     return true;
   }
@@ -92,6 +95,7 @@ class FacebookAPI::Transfer {
   IFacebookUploadCallback* m_watcher;
   const std::u16string& m_file;
   const int m_fileSize;
+  uint64_t m_left;
   unsigned m_sent = 0;
   bool m_isCancelled = false;
 };
@@ -117,7 +121,7 @@ int FacebookAPI::UploadPhoto(std::u16string token, std::u16string album, std::u1
                        u"/" + EscapePathPart(album) + u"/photos?access_token=" + EscapeQueryValue(token));
   if (!request.AddHeader(u"Content-type: multipart/form-data; boundary=" + platform::Utf16(boundary)))
     return kNoConnection;
-  Transfer transfer(request, callback, file, static_cast<int>(photo.size));
+  Transfer transfer(request, callback, file, static_cast<int>(photo.size), total);
   if (!transfer.MayBegin()) return kServiceRefused;
   if (!request.BeginBody(static_cast<DWORD>(total))) return kNoConnection;
 
@@ -127,8 +131,10 @@ int FacebookAPI::UploadPhoto(std::u16string token, std::u16string album, std::u1
     int status = request.GetStatus();
     bool isAnswer = GraphRequest::IsReadable(status) && (status < 300 || status >= 400);
     result = isAnswer ? Judge(status, request.ReadReply()) : int{kServiceRefused};
+  } else if (transfer.IsCancelled()) {
+    result = kServiceRefused;
   }
   if (result == kServiceOk) m_strLastErrorMessage = std::move(earlier);
   transfer.Finish();
-  return transfer.IsCancelled() ? int{kServiceRefused} : result;
+  return result;
 }

@@ -1,5 +1,6 @@
 #include "uploader/signin/LoginContent.h"
 
+#include "foundation/files/Files.h"
 #include "foundation/files/Folders.h"
 #include "foundation/text/ResourceStrings.h"
 #include "platform/files/Files.h"
@@ -30,7 +31,7 @@ int WriteResourceToNewFile(HMODULE module, int number, const char16_t* type, con
 int PrepareLoginContent(std::u16string* page) {
   std::u16string folder = GetLoginContentFolder() + u"\\Content";
   *page = folder + u"\\facebook-page-loading.htm";
-  if (GetFileAttributesW(page->c_str()) != INVALID_FILE_ATTRIBUTES) return 1;
+  if (FileExists(*page)) return 1;
   CreateFolderWithMessage(folder.c_str(), TRUE);
   HMODULE module = g_hResourceModule;
   int hasPage = WriteResourceToNewFile(module, IDR_LOADING_PAGE, RT_HTML, *page);
@@ -42,6 +43,7 @@ std::u16string BuildLoginUrl() {
   std::u16string page;
   PrepareLoginContent(&page);
   const ServiceSettings& service = GetServiceSettings();
+  if (service.webHost.empty()) return page;  // an address without a host would lead somewhere all the same
   return page + u"?GOTO_URL=https://" + service.webHost + u"/dialog/oauth?client_id=" + service.clientId +
          u"&redirect_uri=https://" + service.webHost + kSignInResultPath +
          u"&response_type=token&display=popup&scope=user_photos,publish_actions";

@@ -118,27 +118,3 @@ void DeleteToken() {
   key->DeleteValue(kExpiry);
   key->DeleteValue(kHosts);
 }
-
-namespace {
-
-CRegistryKey OpenSettings() { return {*OpenTokenStoreKey(), u"DefaultSettings"}; }
-
-}  // namespace
-
-DefaultSettings LoadDefaultSettings() {
-  CRegistryKey key = OpenSettings();
-  DefaultSettings settings;
-  ReadText(key, u"user_id", settings.userId);
-  ReadText(key, u"select_album", settings.albumId);
-  settings.createAlbum = key.QueryDWORD(u"create_album", 0) == 1;
-  settings.privacy = static_cast<int>(key.QueryDWORD(u"album_privacy", 0));
-  return settings;
-}
-
-void SaveDefaultSettings(const DefaultSettings& settings) {
-  CRegistryKey key = OpenSettings();
-  key.SetString(u"user_id", settings.userId.c_str());
-  key.SetDWORD(u"create_album", settings.createAlbum);
-  key.SetString(u"select_album", settings.albumId.c_str());
-  key.SetDWORD(u"album_privacy", static_cast<uint32_t>(settings.privacy));
-}

@@ -1,4 +1,4 @@
-// The sign-in that the user has given, and the last choices, in the user's registry.
+// The sign-in that the user has given, in the user's registry.
 #pragma once
 
 #include <memory>
@@ -16,11 +16,3 @@ int SaveToken(const std::u16string& expiresIn, const std::u16string& token);
 // Empty without one for the service that is set now.
 std::u16string LoadToken();
 void DeleteToken();
-
-struct DefaultSettings {
-  std::u16string userId, albumId;
-  bool createAlbum = false;
-  int privacy = 0;
-};
-DefaultSettings LoadDefaultSettings();
-void SaveDefaultSettings(const DefaultSettings& settings);

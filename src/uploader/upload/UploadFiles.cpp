@@ -1,16 +1,7 @@
 #include "uploader/upload/UploadFiles.h"
 
-#include <sys/stat.h>
-
 #include "platform/files/Files.h"
-#include "platform/files/Paths.h"
 #include "platform/text/Unicode.h"
-
-namespace {
-
-constexpr int kLargestSide = 2048;
-
-}  // namespace
 
 bool IsTooLarge(const HostCallbacks& host, const std::u16string& path) {
   HostImageInfo info = {};
@@ -24,16 +15,13 @@ bool NeedsConversion(const HostCallbacks& host, DWORD format, const std::u16stri
   return !isCommon || IsTooLarge(host, path);
 }
 
-std::u16string FileNameFromPath(const std::u16string& path) {
-  return path.substr(path.find_last_of(u"\\/") + 1);
-}
-
-bool FileExists(const std::u16string& path) {
-  return GetFileAttributesW(path.c_str()) != INVALID_FILE_ATTRIBUTES;
-}
-
 std::optional<FileIdentity> GetFileIdentity(const std::u16string& path) {
-  struct stat info;
-  if (stat(platform::LocalPath(path).c_str(), &info) != 0) return std::nullopt;
-  return FileIdentity(info.st_dev, info.st_ino);
+  HANDLE file = CreateFileW(path.c_str(), GENERIC_READ, FILE_SHARE_READ | FILE_SHARE_WRITE, nullptr,
+                            OPEN_EXISTING, 0, nullptr);
+  if (file == INVALID_HANDLE_VALUE) return std::nullopt;
+  BY_HANDLE_FILE_INFORMATION info = {};
+  bool isKnown = GetFileInformationByHandle(file, &info);
+  CloseHandle(file);
+  if (!isKnown) return std::nullopt;
+  return FileIdentity(info.dwVolumeSerialNumber, uint64_t{info.nFileIndexHigh} << 32 | info.nFileIndexLow);
 }

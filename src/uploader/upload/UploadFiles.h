@@ -17,13 +17,13 @@ struct UploadFile {
   const std::u16string& GetSource() const { return converted ? originalPath : uploadPath; }
 };
 
-// Other formats than the four common ones, and what is larger than 2048 pixels on a side.
+// The host makes larger photos so large.
+inline constexpr int kLargestSide = 2048;
+
+// Other formats than the four common ones, and what is too large.
 bool NeedsConversion(const HostCallbacks& host, DWORD format, const std::u16string& path);
 bool IsTooLarge(const HostCallbacks& host, const std::u16string& path);
 
-std::u16string FileNameFromPath(const std::u16string& path);
-bool FileExists(const std::u16string& path);
-
-// Device and number, the same under all names of a file. None when it isn't there.
-using FileIdentity = std::pair<uint64_t, uint64_t>;
+// The same under all names of a file. None when it isn't there.
+using FileIdentity = std::pair<DWORD, uint64_t>;
 std::optional<FileIdentity> GetFileIdentity(const std::u16string& path);

@@ -6,6 +6,8 @@
 #include <thread>
 #include <utility>
 
+#include "foundation/files/Files.h"
+#include "foundation/files/PathHelpers.h"
 #include "foundation/threads/ThreadLib.h"
 #include "platform/dialog/MessageBox.h"
 #include "platform/files/Files.h"
@@ -21,7 +23,7 @@ UploadUtil::UploadUtil(const std::vector<HostItem>* items, const HostCallbacks* 
 }
 
 void UploadUtil::Stop() {
-  Cancel();
+  BreakOff();
   m_bPause = false;
   std::unique_lock guard(m_workersLock);
   m_workerEnded.wait(guard, [&] { return m_workers == 0; });
@@ -115,8 +117,12 @@ class UploadUtil::Worker {
 
 bool UploadUtil::Cancel() {
   State running = State::Running;
-  if (m_state.compare_exchange_strong(running, State::Cancelled)) m_pApi->SetCancel(true);
+  m_state.compare_exchange_strong(running, State::Cancelled);
   return m_state == State::Cancelled;
+}
+
+void UploadUtil::BreakOff() {
+  if (Cancel()) m_pApi->SetCancel(true);
 }
 
 void UploadUtil::AddFailure(const std::u16string& file, const std::u16string& reason) {
@@ -194,12 +200,12 @@ void UploadUtil::ConvertFiles() {
 }
 
 bool UploadUtil::Convert(UploadFile& file) {
-  std::u16string name = FileNameFromPath(file.originalPath);
+  std::u16string name = FileNameOf(file.originalPath);
   if (!FileExists(file.originalPath)) {
     AddFailure(name, LoadUploaderText(IDS_READ_FAILED));
     return false;
   }
-  constexpr DWORD kLimits[] = {2048, 2048};
+  constexpr DWORD kLimits[] = {kLargestSide, kLargestSide};
   char written[MAX_PATH] = "";
   int error = m_pHost->ConvertToJpeg(platform::Utf8(file.originalPath).c_str(), kLimits, 0, written,
                                      ConversionProgress, this);
@@ -227,11 +233,21 @@ unsigned UploadUtil::UploadThreadProc(void* argument) {
   return 1;
 }
 
+// Whether the service has refused something since it no longer knows the user. It would refuse all the rest,
+// too.
+bool UploadUtil::IsSignedOut() {
+  constexpr int kTokenRefused = 190;
+  FacebookUser user;
+  // An earlier complaint may have left the number.
+  return m_pApi->GetLastErrorMessage(nullptr) == kTokenRefused &&
+         m_pApi->GetUserInfo(m_plan.token, &user) == kServiceRefused;
+}
+
 // Both ask for the stop while this thread still counts as running, so the page comes back only when it has
 // ended.
-void UploadUtil::RequestStop() {
+void UploadUtil::RequestStop(bool isSignedOut) {
   Cancel();
-  SendMessageW(m_dialog, kStopRequest, 0, 0);
+  SendMessageW(m_dialog, kStopRequest, isSignedOut, 0);
 }
 
 bool UploadUtil::AskToGoOn() { return SendMessageW(m_dialog, kAskToGoOn, 0, 0) == IDOK; }
@@ -240,10 +256,11 @@ bool UploadUtil::PrepareAlbum() {
   FacebookAlbum album = m_plan.choice.GetTarget();
   if (!m_plan.choice.createAlbum) return !album.id.empty();
   if (m_pApi->CreateAlbum(m_plan.token, &album) != kServiceOk) {
+    const bool isSignedOut = IsSignedOut();
     if (!MayGoOn()) return false;
     std::u16string text = LoadUploaderText(IDS_ALBUM_NOT_CREATED);
-    SendMessageW(m_page, kShowMessage, MB_OK, reinterpret_cast<LPARAM>(text.c_str()));
-    RequestStop();
+    if (!isSignedOut) SendMessageW(m_page, kShowMessage, MB_OK, reinterpret_cast<LPARAM>(text.c_str()));
+    RequestStop(isSignedOut);
     return false;
   }
   m_pApi->GetAlbum(m_plan.token, &album);  // for its link
@@ -282,7 +299,7 @@ void UploadUtil::UploadFiles() {
       if (!UploadOne(file)) return;
     } catch (const std::exception&) {
       // What is wrong with one photo doesn't concern the others.
-      AddFailure(FileNameFromPath(file.GetSource()), {});
+      AddFailure(FileNameOf(file.GetSource()), {});
     }
   }
   if (!MayGoOn()) return;
@@ -296,7 +313,7 @@ void UploadUtil::UploadFiles() {
 
 // False when the run is to end.
 bool UploadUtil::UploadOne(UploadFile& file) {
-  std::u16string name = FileNameFromPath(file.GetSource());
+  std::u16string name = FileNameOf(file.GetSource());
   if (!FileExists(file.uploadPath)) {
     AddFailure(name, LoadUploaderText(file.converted ? IDS_CONVERT_FAILED : IDS_READ_FAILED));
     return true;
@@ -324,7 +341,9 @@ bool UploadUtil::UploadOne(UploadFile& file) {
       std::u16string reason;
       m_pApi->GetLastErrorMessage(&reason);
       AddFailure(name, reason);
-      return true;
+      if (!IsSignedOut()) return true;
+      RequestStop(true);
+      return false;
     }
   }
 }
@@ -337,9 +356,9 @@ void UploadUtil::FailTheRest() {
     ready = std::exchange(m_ready, {});
     conversion = std::exchange(m_conversion, {});
   }
-  for (const UploadFile& file : ready) AddFailure(FileNameFromPath(file.GetSource()), {});
+  for (const UploadFile& file : ready) AddFailure(FileNameOf(file.GetSource()), {});
   for (const UploadFile& file : conversion)
-    AddFailure(FileNameFromPath(file.originalPath), LoadUploaderText(IDS_CONVERT_FAILED));
+    AddFailure(FileNameOf(file.originalPath), LoadUploaderText(IDS_CONVERT_FAILED));
 }
 
 void UploadUtil::Finish(Worker* worker) {

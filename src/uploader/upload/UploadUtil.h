@@ -42,8 +42,11 @@ class UploadUtil : public IFacebookUploadCallback {
 
   bool IsBusy() const { return m_bConverting || m_bUploading; }
   bool IsCancelled() const { return m_state == State::Cancelled; }
-  // False when the run has come to its end before.
+  // Nothing more is sent, but what is out already may get its answer: else it would go out again with the
+  // next run. False when the run has come to its end before.
   bool Cancel();
+  // Waits for no answer any more.
+  void BreakOff();
   void SetPause(bool pause) { m_bPause = pause; }
 
   int CountFiles() const { return m_nFiles; }
@@ -71,7 +74,8 @@ class UploadUtil : public IFacebookUploadCallback {
   bool PrepareAlbum();
   bool UploadOne(UploadFile& file);
   bool AskToGoOn();
-  void RequestStop();
+  bool IsSignedOut();
+  void RequestStop(bool isSignedOut = false);
   void FailTheRest();
   void Finish(Worker* worker);
   void FillDescription(UploadFile& file);
