@@ -1,6 +1,7 @@
 // What an image and its pages tell of themselves, and pages that are turned.
 #include <algorithm>
 
+#include "foundation/files/Files.h"
 #include "images/Image.h"
 #include "images/PageImages.h"
 #include "imaging/conversion/ConvertDIB.h"
@@ -224,7 +225,7 @@ bool IImage::MakePageDisplayImage(int index) {
 }
 
 const char16_t* IImage::GetColorProfilePath() {
-  if (GetFileAttributesW(m_colorProfilePath.c_str()) == INVALID_FILE_ATTRIBUTES) m_colorProfilePath.clear();
+  if (!FileExists(m_colorProfilePath)) m_colorProfilePath.clear();
   return m_colorProfilePath.empty() ? nullptr : m_colorProfilePath.c_str();
 }
 

@@ -1,5 +1,6 @@
 #include "images/ImageTexts.h"
 
+#include "foundation/files/PathHelpers.h"
 #include "foundation/text/ResourceStrings.h"
 #include "images/Image.h"
 #include "platform/text/Strings.h"
@@ -52,7 +53,7 @@ std::u16string DescribeSize(const ImageCaption& caption) {
 
 std::u16string BuildImageCaptionText(const ImageCaption& caption) {
   std::u16string text = caption.path ? caption.path : u"";
-  if (!caption.withFolder) text.erase(0, text.rfind(u'\\') + 1);
+  if (!caption.withFolder) text = FileNameOf(text);
   if (!text.empty()) text += u' ';
   if (caption.size.cx == 0 || caption.size.cy == 0) return ToLower(text);
 

@@ -92,7 +92,7 @@ PlugIn::PlugIn(const PlugInKind& kind, std::u16string path) : m_kind(kind), m_pa
 
 PlugIn::~PlugIn() = default;
 
-const char16_t* PlugIn::GetFileName() const { return m_path.c_str() + m_path.rfind(u'\\') + 1; }
+const char16_t* PlugIn::GetFileName() const { return m_path.c_str() + m_path.find_last_of(u"\\/") + 1; }
 
 std::shared_ptr<const PlugInDescription> PlugIn::GetDescription() const {
   std::lock_guard guard(m_stateLock);

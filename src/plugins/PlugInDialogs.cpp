@@ -1,5 +1,6 @@
 #include "plugins/PlugInDialogs.h"
 
+#include "foundation/files/PathHelpers.h"
 #include "foundation/shell/ShellIcons.h"
 #include "foundation/windows/ShellFontDialogs.h"
 #include "foundation/windows/WindowHelpers.h"
@@ -45,11 +46,10 @@ HICON OrCommonIcon(HICON icon, bool isLarge) {
 }
 
 void ShowPlugIn(HWND dialog, const PlugIn& plugIn) {
-  std::u16string folder = plugIn.GetPath().substr(0, plugIn.GetPath().rfind(u'\\'));
   SetDlgItemTextW(dialog, IDC_LOADING_FILE, plugIn.GetFileName());
-  SetDlgItemTextW(dialog, IDC_LOADING_FOLDER, folder.c_str());
+  SetDlgItemTextW(dialog, IDC_LOADING_FOLDER, FolderOf(plugIn.GetPath()).c_str());
   PutIcon(dialog, OrCommonIcon(ExtractFileIcon(plugIn.GetPath().c_str(), 0, TRUE), true));
-  ShowWindow(dialog, SW_SHOW);
+  ShowWindow(dialog, SW_SHOWNA);  // whoever types below goes on
   UpdateWindow(dialog);
 }
 

@@ -172,7 +172,7 @@ bool PlugInManager::GetRawDecoderFolder(std::u16string& folder) const {
   std::lock_guard guard(m_lock);
   for (auto& plugIn : m_plugIns) {
     if (plugIn->GetKind().mask != kDecoderPlugIns || !IsNamed(*plugIn, kRawDecoder)) continue;
-    folder = plugIn->GetPath().substr(0, plugIn->GetPath().rfind(u'\\'));
+    folder = FolderOf(plugIn->GetPath());
     return true;
   }
   return false;

@@ -4,6 +4,7 @@
 
 #include "foundation/StartOrder.h"
 #include "foundation/files/Files.h"
+#include "foundation/files/PathHelpers.h"
 #include "foundation/files/ProgramFolder.h"
 #include "foundation/text/CutText.h"
 #include "platform/Errors.h"
@@ -26,8 +27,6 @@ START_ORDER(kStartPlugInManager) PlugInManager g_plugInManager;
 PlugInManager& PlugInManager::Get() { return g_plugInManager; }
 
 namespace {
-
-std::u16string FileNameOf(const std::u16string& path) { return path.substr(path.rfind(u'\\') + 1); }
 
 template <size_t size>
 void CopyHostText(char (&field)[size], const char16_t* text) {
@@ -72,17 +71,20 @@ void PlugInManager::Init(const PlugInHostConfig& config, bool ownFormatAllowed) 
 void PlugInManager::ReadPlugInFolder() {
   char16_t module[MAX_PATH];
   DWORD length = GetModuleFileNameW(platform::ModuleFromAddress(this), module, MAX_PATH);
-  std::u16string own(module, length < MAX_PATH ? length : 0);
-  m_plugInFolder = own.substr(0, own.rfind(u'\\') + 1);
+  m_plugInFolder.clear();
+  if (length > 0 && length < MAX_PATH) TakePlugInFolder(FolderOf(module));
   auto stored = m_settings->QueryStringAlloc(u"PIFolderV2");
-  std::u16string folder = stored ? stored.get() : u"";
+  if (stored) TakePlugInFolder(stored.get());
+}
+
+void PlugInManager::TakePlugInFolder(std::u16string folder) {
   if (folder.empty()) return;
   if (!folder.ends_with(u'\\')) folder += u'\\';
-  if (folder.size() < MAX_PATH) m_plugInFolder = folder;
+  if (folder.size() < MAX_PATH) m_plugInFolder = std::move(folder);
 }
 
 void PlugInManager::SetPlugInFolder(const std::u16string& folder) {
-  m_plugInFolder = folder;
+  TakePlugInFolder(folder);
   if (m_settings) m_settings->SetString(u"PIFolderV2", folder.c_str());
 }
 
@@ -132,8 +134,7 @@ std::unique_ptr<PlugIn> PlugInManager::MakePlugIn(const PlugInKind& kind, const 
 
 // The path itself when it names a file in a folder, else the newest file of that name in our folders.
 std::u16string PlugInManager::ResolvePath(const std::u16string& path) const {
-  if (path.find(u'\\') != path.npos && GetFileAttributesW(path.c_str()) != INVALID_FILE_ATTRIBUTES)
-    return path;
+  if (path.find(u'\\') != path.npos && FileExists(path)) return path;
   auto found = m_folders.Find(path);
   auto file = found.find(ToLower(path));
   return file == found.end() ? std::u16string() : file->second;

@@ -126,6 +126,7 @@ class PlugInManager {
   std::unique_ptr<PlugIn> MakePlugIn(const PlugInKind& kind, const std::u16string& path) const;
   CRegistryKey& CacheKey(const PlugInKind& kind) { return m_cacheKeys.at(&kind); }
   void ReadPlugInFolder();
+  void TakePlugInFolder(std::u16string folder);
   void SaveCrashed(const PlugIn& plugIn);
   void StoreVersion(const std::u16string& path) const;
   void RenumberOrderKeys();

@@ -240,7 +240,7 @@ void CPlugInPage::ChangeFolder() {
   LoadResourceString(title, IDS_CHOOSE_PLUG_IN_FOLDER, m_context.resources);
   if (!BrowseForFolder(m_page, path, title.c_str(), FALSE)) return;
   m_context.manager.SetPlugInFolder(path);
-  SetDlgItemTextW(m_page, IDC_PLUG_IN_FOLDER, path);
+  SetDlgItemTextW(m_page, IDC_PLUG_IN_FOLDER, m_context.manager.GetPlugInFolder().c_str());
   MessageBoxFromResource(m_context.resources, m_page, IDS_PLUG_IN_FOLDER_CHANGED, IDS_PLUG_INS,
                          MB_OK | MB_ICONINFORMATION);
 }

@@ -1,6 +1,7 @@
 #include "plugins/Quarantine.h"
 
 #include "foundation/StartOrder.h"
+#include "foundation/files/PathHelpers.h"
 #include "foundation/text/TextConvert.h"
 #include "platform/Errors.h"
 #include "platform/dialog/MessageBox.h"
@@ -87,7 +88,7 @@ bool Quarantine::OfferFile(const std::u16string& path, bool unattended) {
   }
   std::u16string question = FillText(
       u"The file %s is corrupt and causing plug-in errors. Should this file be added to the quarantine?",
-      {path.substr(path.rfind(u'\\') + 1)});
+      {FileNameOf(path)});
   if (!unattended && MessageBoxW(nullptr, question.c_str(), u"Unrecoverable Plug-in Error",
                                  MB_YESNO | MB_ICONERROR) != IDYES)
     return false;

@@ -1,4 +1,5 @@
 // The list of files in quarantine, as the user sees it.
+#include "foundation/files/PathHelpers.h"
 #include "foundation/windows/ShellFontDialogs.h"
 #include "platform/controls/Button.h"
 #include "platform/dialog/MessageBox.h"
@@ -22,16 +23,15 @@ class CFileList : public CListRows {
  public:
   explicit CFileList(HWND dialog) : CListRows(dialog, IDC_QUARANTINED_FILES) {}
 
-  void AddFile(int row, std::u16string path) {
-    std::u16string name = path.substr(path.rfind(u'\\') + 1);
-    PathRemoveFileSpecW(path.data());
+  void AddFile(int row, const std::u16string& path) {
+    std::u16string name = FileNameOf(path), folder = FolderOf(path);
     LVITEMW item = {};
     item.mask = LVIF_TEXT;
     item.iItem = row;
     item.pszText = name.data();
     Send(LVM_INSERTITEMW, 0, &item);
     item.iSubItem = 1;
-    item.pszText = path.data();
+    item.pszText = folder.data();
     Send(LVM_SETITEMTEXTW, row, &item);
   }
   // -1 for none.

@@ -152,11 +152,13 @@ TEST_F(PlugInPages, KeepTheSwitchForUnknownExtensionsWithOk) {
 
 TEST_F(PlugInPages, TheFolderIsTakenWhenItFits) {
   const std::u16string own = m_manager.GetPlugInFolder(), deep = u"C:\\" + std::u16string(255, u'x');
-  EXPECT_TRUE(own.ends_with(u"\\plugins\\")) << platform::Utf8(own);
+  const auto program = std::filesystem::read_symlink("/proc/self/exe").parent_path();
+  EXPECT_EQ(platform::Utf8(own), platform::Utf8(platform::DrivePath(program.native() + "/")));
   const std::pair<std::u16string, std::u16string> rows[] = {
       {u"C:\\my", u"C:\\my\\"}, {u"C:\\my\\", u"C:\\my\\"}, {deep, deep + u"\\"}, {deep + u"x", own}};
   for (auto& [stored, folder] : rows) {
     m_manager.SetPlugInFolder(stored);
+    EXPECT_EQ(m_manager.GetPlugInFolder() == folder, folder != own) << "at once";
     Start(0);
     EXPECT_EQ(platform::Utf8(m_manager.GetPlugInFolder()), platform::Utf8(folder));
   }
@@ -171,6 +173,7 @@ TEST_F(PlugInPages, ModulesAreNamedWhileTheyLoad) {
   HWND dialog = m_desktop.GetWindows().back();
   EXPECT_EQ(Text(dialog, IDC_LOADING_TEXT), "相片 正在加载：");
   EXPECT_EQ(Text(dialog, IDC_LOADING_FILE), "a.qpx");
+  EXPECT_EQ(GetActiveWindow(), owner) << "the keyboard stays where it was";
   m_manager.RegisterPlugIn(kDecoderPlugIns, Install("good", "b.qpx"));
   EXPECT_EQ(Text(dialog, IDC_LOADING_FILE), "b.qpx");
 
