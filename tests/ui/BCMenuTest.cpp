@@ -196,6 +196,24 @@ TEST_F(BCMenuTest, TakesPicturesFromToolbars) {
   EXPECT_GE(m_menu.FindItemData(901)->m_nSharedImageIndex, 0);
 }
 
+TEST_F(BCMenuTest, PicturesOfAnySizeHaveTheirFurtherForms) {
+  BCMenu::s_nClassicDrawMode = 1;
+  const COLORREF red = RGB(255, 0, 0), faded = BCMenu::TintColor(red, 0.3);
+  UINT command = 970;
+  for (int size : {8, 16, 40}) {
+    Picture box(size, size), picture(60, 22);
+    FillSolidRect(box, {0, 0, size, size}, red);
+    CImageList images(size, size, ILC_COLORDDB | ILC_MASK);
+    ImageList_AddMasked(images, box.Bitmap(), 0);
+    m_menu.InsertItem(0, u"a", MF_BYPOSITION, ++command, images, 0);
+    int slot = m_menu.FindItemData(command)->m_nSharedImageIndex;
+    EXPECT_TRUE(BCMenu::HasImageVariants(slot)) << size;
+    EXPECT_FALSE(BCMenu::HasImageVariants(slot + 1)) << size << ": three for each picture";
+    picture.Draw(m_menu, 0, 0);
+    for (int at : {6, 12, 17}) EXPECT_EQ(picture.At(at, at), faded) << size << " at " << at;
+  }
+}
+
 TEST_F(BCMenuTest, DrawsBothStyles) {
   const COLORREF highlight = GetSysColor(COLOR_HIGHLIGHT), face = GetSysColor(COLOR_3DFACE),
                  white = GetSysColor(COLOR_WINDOW);
@@ -232,6 +250,7 @@ TEST_F(BCMenuTest, MeasuresItsItems) {
   m_menu.AppendItem(u"text", 0, 960);
   m_menu.AppendItem(u"", 0, 0);
   m_menu.SetIconSize(24, 24);
+  EXPECT_FALSE(m_menu.AddToolbarImages(103));
   BCMenu* below = m_menu.AppendPopup(u"more");
   below->AppendItem(u"text", 0, 961);
   auto measure = [](BCMenu& menu, int position) {

@@ -115,7 +115,7 @@ class BCMenu : public CMenu {
   BOOL AddBitmapResource(HIMAGELIST list, int bitmap) const;
   static HBITMAP LoadSysColorBitmapResource(int bitmap);
   static int CountDibColours(const BITMAPINFOHEADER* header);
-  BOOL CopyImageToList(HIMAGELIST source, int index, CImageList& destination) const;
+  static BOOL CopyImageToList(HIMAGELIST source, int index, CImageList& destination);
   BOOL GetImageBitmap(HDC context, HIMAGELIST list, int index, CBitmap& bitmap) const;
   static void MakeFadedImage(HBITMAP bitmap);
   static void MakeShadowImage(HBITMAP bitmap);
@@ -146,7 +146,6 @@ class BCMenu : public CMenu {
     COLORREF m_clrImageBackground = 0xC0C0C0;
     BOOL m_bUseImageBackground = FALSE, m_bHdcEmboss = FALSE;
     CImageList m_pCheckImages;
-    int m_nSelectedCheckBitmapID = -1, m_nUnselectedCheckBitmapID = -1;
   };
   using Record = std::unique_ptr<BCMenuData>;
   using TakeItem = BOOL(HMENU menu, UINT item, UINT flags);
@@ -181,7 +180,7 @@ class BCMenu : public CMenu {
   CImageList ListOf(HBITMAP image) const;
   COLORREF GetMaskColor() const;
   int ShareResourceImage(int source, UINT command) const;
-  void AddVariants(HIMAGELIST list) const;
+  static void AddVariants(HIMAGELIST list);
   void UseOwnImage(BCMenuData& record, int bitmap, int index) const;
 
   // Drawing.

@@ -18,7 +18,6 @@ class BCMenuData {
 
   CString GetText() const { return m_pszText.value_or(CString()); }
   bool IsSeparator() const { return m_nFlags & MF_SEPARATOR; }
-  bool HasOwnImage() const { return m_nImageIndex >= 0; }
   // Neither an image of its own nor a shared one.
   void DropImage();
 

@@ -33,6 +33,16 @@ struct IconHolder {
   const HICON icon;
 };
 
+HBITMAP DrawImage(HDC context, HIMAGELIST list, int index, int width, int height) {
+  IconHolder icon(ImageList_GetIcon(list, index, ILD_NORMAL));
+  HBITMAP bitmap = CreateCompatibleBitmap(context, width, height);
+  CMemoryDC memory(context);
+  SelectedObject used(memory, bitmap);
+  FillSolidRect(memory, {0, 0, width, height}, GetSysColor(COLOR_3DFACE));
+  DrawIconEx(memory, 0, 0, icon, width, height, 0, nullptr, DI_NORMAL);
+  return bitmap;
+}
+
 template <class Change>
 void ChangePixels(HBITMAP bitmap, Change change) {
   BITMAP size = {};
@@ -83,10 +93,13 @@ void BCMenu::SetCheckImages(int unselected, int selected) {
 BOOL BCMenu::AddToolbarImages(int toolbar) {
   BCMenuToolBar bar;
   if (!bar.LoadToolBar(static_cast<UINT>(toolbar))) return FALSE;
-  SetIconSize(std::max(m_look->m_nIconWidth, bar.GetImageWidth()),
-              std::max(m_look->m_nIconHeight, bar.GetImageHeight()));
+  const int width = m_look->m_nIconWidth, height = m_look->m_nIconHeight;
+  SetIconSize(std::max(width, bar.GetImageWidth()), std::max(height, bar.GetImageHeight()));
   CImageList images = NewImageList();
-  if (!AddBitmapResource(images, toolbar)) return FALSE;
+  if (!AddBitmapResource(images, toolbar)) {
+    SetIconSize(width, height);
+    return FALSE;
+  }
   for (int i = 0; i < bar.GetCount(); ++i) {
     UINT command, style;
     int picture;
@@ -176,26 +189,21 @@ BOOL BCMenu::AddBitmapResource(HIMAGELIST list, int number) const {
   return TRUE;
 }
 
-// Behind the others a faded form of the first one, and its shadow.
-void BCMenu::AddVariants(HIMAGELIST list) const {
-  if (!IsFlatStyle()) return;
+// Behind the others a faded form of the first one, and its shadow. One of another size than the list's would
+// become none, or several.
+void BCMenu::AddVariants(HIMAGELIST list) {
+  int width = 0, height = 0;
+  if (!IsFlatStyle() || !ImageList_GetIconSize(list, &width, &height)) return;
   CClientDC screen(nullptr);
   for (auto* change : {MakeFadedImage, MakeShadowImage}) {
-    CBitmap image;
-    GetImageBitmap(screen, list, 0, image);
+    CBitmap image(DrawImage(screen, list, 0, width, height));
     change(image);
     ImageList_AddMasked(list, image, GetSysColor(COLOR_3DFACE));
   }
 }
 
 BOOL BCMenu::GetImageBitmap(HDC context, HIMAGELIST list, int index, CBitmap& bitmap) const {
-  int width = m_look->m_nIconWidth, height = m_look->m_nIconHeight;
-  IconHolder icon(ImageList_GetIcon(list, index, ILD_NORMAL));
-  bitmap.Attach(CreateCompatibleBitmap(context, width, height));
-  CMemoryDC memory(context);
-  SelectedObject used(memory, bitmap);
-  FillSolidRect(memory, {0, 0, width, height}, GetSysColor(COLOR_3DFACE));
-  DrawIconEx(memory, 0, 0, icon, width, height, 0, nullptr, DI_NORMAL);
+  bitmap.Attach(DrawImage(context, list, index, m_look->m_nIconWidth, m_look->m_nIconHeight));
   return TRUE;
 }
 
@@ -209,7 +217,7 @@ void BCMenu::MakeShadowImage(HBITMAP bitmap) {
   ChangePixels(bitmap, [=](COLORREF) { return shadow; });
 }
 
-BOOL BCMenu::CopyImageToList(HIMAGELIST source, int index, CImageList& destination) const {
+BOOL BCMenu::CopyImageToList(HIMAGELIST source, int index, CImageList& destination) {
   int width = 0, height = 0;
   if (!source || index < 0 || !ImageList_GetIconSize(source, &width, &height)) return FALSE;
   IconHolder icon(ImageList_GetIcon(source, index, ILD_NORMAL));
