@@ -57,15 +57,19 @@ void GiveKinds(const CPictureFile& file, DWORD page, DWORD flag, DWORD& flags, i
   if (!isWanted) return;
   std::unique_ptr<MD_MetadataList, ListRelease> list(new CMetadataList);
   AddMetadata(file.FindMetadata(page), *list);
-  if (!list->GetCount()) return;
-  kinds = GlobalAlloc(GPTR, list->GetCount() * sizeof(GUID));
-  if (!kinds) return;
-  flags |= flag;
-  for (; count < list->GetCount(); ++count) {
-    MD_MetadataItem* item = list->GetItem(count);
-    item->GetTypeId(static_cast<GUID*>(kinds) + count);
+  std::vector<GUID> found(static_cast<size_t>(list->GetCount()));
+  for (int i = 0; i < list->GetCount(); ++i) {
+    MD_MetadataItem* item = list->GetItem(i);
+    item->GetTypeId(&found[static_cast<size_t>(i)]);
     item->Release();
   }
+  if (!file.ReadColorProfile(page).empty()) found.push_back(MetadataType::AuxiliaryBlob);
+  if (found.empty()) return;
+  kinds = GlobalAlloc(GPTR, found.size() * sizeof(GUID));
+  if (!kinds) return;
+  flags |= flag;
+  count = static_cast<int32_t>(found.size());
+  std::copy(found.begin(), found.end(), static_cast<GUID*>(kinds));
 }
 
 }  // namespace
@@ -145,6 +149,16 @@ ENTRY IDP_GetPageInfo(void* image, DWORD page, IDP_PageInfoS* info) {
              .bits = shape.bits,
              .samples = shape.samples};
     GiveKinds(file, page, kHasKinds, info->flags, info->kindCount, info->kinds);
+  });
+}
+
+// Into the file that the caller names.
+ENTRY IDP_GetColorProfileW(void* image, const IDP_ColorProfileRequestS* request) {
+  return Answer([&] {
+    std::vector<BYTE> profile = GetFile(image, 0).ReadColorProfile(0);
+    if (profile.empty()) throw CFailure{CFailure::NoProfile};
+    std::string_view content(reinterpret_cast<const char*>(profile.data()), profile.size());
+    if (!platform::ReplaceFileContent(request->fileName, content)) throw CFailure{CFailure::NotWritten};
   });
 }
 

@@ -6,6 +6,7 @@ struct CFailure {
     NotInSteps = -8,
     NoSuchPage = -9,
     Cancelled = -11,
+    NoProfile = -16,
     // The module's own numbers; IDP_GetError and IEP_GetError word them.
     ForeignFile = -1001,
     DamagedFile = -1002,

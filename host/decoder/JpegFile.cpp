@@ -116,7 +116,7 @@ class CJpegFile : public CPictureFile {
     return std::make_unique<CJpegRows>(m_file, width, height);
   }
   MetadataBlocks FindMetadata(DWORD page) const override;
-  std::vector<BYTE> ReadColorProfile(DWORD) const override;
+  std::vector<BYTE> ReadStoredProfile(DWORD) const override;
 
  private:
   Bytes m_file;
@@ -129,7 +129,7 @@ void CJpegFile::Decode(DWORD, CPageWriter& writer) {
   for (DWORD y = 0; y < rows.GetShape().height; ++y) writer.Put(y, rows.ReadRow());
 }
 
-std::vector<BYTE> CJpegFile::ReadColorProfile(DWORD) const {
+std::vector<BYTE> CJpegFile::ReadStoredProfile(DWORD) const {
   CDecompressor info(m_file);
   JOCTET* profile = nullptr;
   unsigned size = 0;

@@ -10,7 +10,7 @@
 
 namespace {
 
-constexpr UINT kWestern = 1252;
+constexpr UINT kWestern = 1252, kChinese = 936;
 
 template <class Item>
 using Items = std::vector<std::unique_ptr<Item>>;
@@ -29,10 +29,20 @@ void Add(MD_MetadataList& list, Items<Item> items) {
   item->Release();
 }
 
-// Texts whose code page nobody tells are UTF-8 when they can be.
-std::u16string DecodeText(std::string_view text) {
-  std::u16string wide = platform::Utf16(text);
-  return platform::Utf8(wide) == text ? wide : platform::FromCodePage(kWestern, text);
+// Chinese characters are pairs of bytes that Western texts use for letters with accents. Those seldom meet,
+// and then within a word of plain letters.
+bool IsChinese(std::string_view text) {
+  auto byte = [&](size_t i) { return i < text.size() ? static_cast<BYTE>(text[i]) : BYTE{0}; };
+  auto isLetter = [&](size_t i) { return (byte(i) | 0x20) >= 'a' && (byte(i) | 0x20) <= 'z'; };
+  bool isSure = false;
+  for (size_t i = 0; i < text.size(); ++i) {
+    if (byte(i) < 0x80) continue;
+    if (byte(i) < 0xA1 || byte(i) > 0xF7 || byte(i + 1) < 0xA1 || byte(i + 1) > 0xFE) return false;
+    bool isAlone = byte(i + 2) < 0x80, touchesLetter = (i > 0 && isLetter(i - 1)) || isLetter(i + 2);
+    isSure = isSure || !isAlone || !touchesLetter;
+    ++i;
+  }
+  return isSure;
 }
 
 constexpr uint16_t kExifDirectory = 34665, kGpsDirectory = 34853, kUserComment = 37510;
@@ -153,6 +163,12 @@ Items<IptcMetadataItem> ReadIptc(std::string_view block) {
 }
 
 }  // namespace
+
+std::u16string DecodeText(std::string_view text) {
+  std::u16string wide = platform::Utf16(text);
+  if (platform::Utf8(wide) == text) return wide;
+  return platform::FromCodePage(IsChinese(text) ? kChinese : kWestern, text);
+}
 
 void AddMetadata(const MetadataBlocks& blocks, MD_MetadataList& list) {
   Add<CExifMetadataItem>(list, CExifReader(blocks.exif).Read(blocks.exifDirectory));

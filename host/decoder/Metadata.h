@@ -15,4 +15,7 @@ struct MetadataBlocks {
   std::string xmp;             // a packet
 };
 
+// Text whose code page nobody tells: UTF-8 or Chinese when it can be that, else Western.
+std::u16string DecodeText(std::string_view text);
+
 void AddMetadata(const MetadataBlocks& blocks, MD_MetadataList& list);

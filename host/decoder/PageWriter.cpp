@@ -9,6 +9,7 @@
 namespace {
 
 constexpr uint64_t kMostPixels = 1 << 29;
+constexpr DWORD kLongestSide = 1 << 18;  // a few rows of millions take gigabytes, and no photo has them
 constexpr DWORD kCompressionGrey16 = 1000, kCompressionWide = 1001;
 constexpr uint64_t kFlagPremultiplied = 0x10;
 
@@ -111,7 +112,9 @@ void CPageWriter::Start(const PageShape& shape) {
   m_shape = shape;
   m_target = ChooseLayout(shape, m_params.flags);
   if (!shape.width || !shape.height) throw CFailure{CFailure::DamagedFile};
-  if (uint64_t{shape.width} * shape.height > kMostPixels) throw CFailure{CFailure::TooLarge};
+  if (std::max(shape.width, shape.height) > kLongestSide ||
+      uint64_t{shape.width} * shape.height > kMostPixels)
+    throw CFailure{CFailure::TooLarge};
 
   std::vector<RGBQUAD> colors;
   if (IsIndexed(m_target)) colors = shape.layout == m_target ? shape.colors : GreyRamp(8);
@@ -150,10 +153,12 @@ void CPageWriter::Put(DWORD y, const void* row) {
     StoreRow(m_wide.data(), m_shape, m_target, target);
   }
   ++m_nRowsDone;
-  bool isTime = m_nRowsDone % 64 == 0 || m_nRowsDone == m_shape.height;
-  if (isTime && m_params.progress &&
-      !m_params.progress(m_params.progressContext, static_cast<int32_t>(m_nRowsDone),
-                         static_cast<int32_t>(m_shape.height)))
+  if (m_nRowsDone % 64 == 0 || m_nRowsDone == m_shape.height) AskToGoOn();
+}
+
+void CPageWriter::AskToGoOn() {
+  if (m_params.progress && !m_params.progress(m_params.progressContext, static_cast<int32_t>(m_nRowsDone),
+                                              static_cast<int32_t>(m_shape.height)))
     throw CFailure{CFailure::Cancelled};
 }
 

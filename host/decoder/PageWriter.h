@@ -48,6 +48,9 @@ class CPageWriter {
   // Then every row comes once, in any order.
   void Start(const PageShape& shape);
   void Put(DWORD y, const void* row);
+  // For work that takes a while before the next row. Throws when the caller wants no more; rows ask by
+  // themselves.
+  void AskToGoOn();
 
   void Finish(IDP_DecodeResultS& result);
 

@@ -101,7 +101,10 @@ void CPngReader::ReadRows(CPageWriter& writer, DWORD height) {
     for (DWORD y = 0; y < height; ++y) {
       BYTE* row = rows.get() + (passes > 1 ? stride * y : 0);
       png_read_row(m_png, row, nullptr);
-      if (pass == passes - 1) writer.Put(y, row);
+      if (pass == passes - 1)
+        writer.Put(y, row);
+      else if (y % 64 == 0)
+        writer.AskToGoOn();
     }
   }
 }
@@ -127,7 +130,7 @@ class CPngFile : public CPictureFile {
     reader.ReadRows(writer, shape.height);
   }
   MetadataBlocks FindMetadata(DWORD page) const override;
-  std::vector<BYTE> ReadColorProfile(DWORD) const override { return CPngReader(m_file).ReadColorProfile(); }
+  std::vector<BYTE> ReadStoredProfile(DWORD) const override { return CPngReader(m_file).ReadColorProfile(); }
 
  private:
   Bytes m_file;

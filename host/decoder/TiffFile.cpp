@@ -105,7 +105,7 @@ class CTiffFile : public CPictureFile {
   PageShape GetShape(DWORD page) override { return ReadShape(CTiffLibrary(m_file, m_directories[page])); }
   void Decode(DWORD page, CPageWriter& writer) override;
   MetadataBlocks FindMetadata(DWORD page) const override;
-  std::vector<BYTE> ReadColorProfile(DWORD page) const override;
+  std::vector<BYTE> ReadStoredProfile(DWORD page) const override;
 
  private:
   static PageShape ReadShape(const CTiffLibrary& tiff);
@@ -202,7 +202,7 @@ MetadataBlocks CTiffFile::FindMetadata(DWORD page) const {
           .xmp = {xmp.begin(), xmp.end()}};
 }
 
-std::vector<BYTE> CTiffFile::ReadColorProfile(DWORD page) const {
+std::vector<BYTE> CTiffFile::ReadStoredProfile(DWORD page) const {
   CTiffLibrary tiff(m_file, m_directories[page]);
   uint32_t size = 0;
   const BYTE* profile = nullptr;

@@ -90,14 +90,15 @@ int ConvertToJpeg(const char* path, const DWORD* limits, int, char* written, Hos
     SIZE size = {static_cast<LONG>(limits[0]), static_cast<LONG>(limits[1])};
     std::string photo = ToLocal(path);
     CHostPicture picture(photo);
-    Pixels pixels = picture.Decode(size);
+    auto goOn = [&](int percent) { return !progress || progress(context, percent); };
+    Pixels pixels = picture.Decode(size, [&](int percent) { return goOn(percent / 2); });
     pixels.colorProfile = picture.ReadColorProfile();
     std::string target = MakeTemporaryFile(photo), drive = platform::Utf8(platform::DrivePath(target));
     if (drive.size() >= MAX_PATH) {
       std::filesystem::remove(target);
       throw CFailure{CFailure::NotWritten};
     }
-    WriteJpeg(pixels, target, [&](int percent) { return !progress || progress(context, percent); });
+    WriteJpeg(pixels, target, [&](int percent) { return goOn(50 + percent / 2); });
     std::strcpy(written, drive.c_str());
   });
 }

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <string_view>
 
 #include "host/decoder/Failure.h"
 #include "host/decoder/Formats.h"
@@ -10,6 +9,7 @@
 #include "platform/GlobalMemory.h"
 #include "platform/files/AtomicFile.h"
 #include "platform/files/Paths.h"
+#include "platform/text/Unicode.h"
 
 namespace {
 
@@ -122,15 +122,22 @@ std::string CHostPicture::GetDescription() const {
   FindEntry(kDescription, values);
   std::string text(values.begin(), std::find(values.begin(), values.end(), 0));
   text.erase(text.find_last_not_of(" \t\r\n") + 1);
-  return text;
+  return platform::Utf8(DecodeText(text));
 }
 
-Pixels CHostPicture::Decode(SIZE limits) const {
+Pixels CHostPicture::Decode(SIZE limits, const PictureProgress& progress) const {
   double scale = std::min({1.0, double(limits.cx) / m_size.cx, double(limits.cy) / m_size.cy});
   int width = std::max(1, static_cast<int>(std::lround(m_size.cx * scale)));
   int height = std::max(1, static_cast<int>(std::lround(m_size.cy * scale)));
   if (IsOnItsSide(m_nOrientation)) std::swap(width, height);
   IDP_DecodeParamsS params = {.width = static_cast<DWORD>(width), .height = static_cast<DWORD>(height)};
+  if (progress) {
+    params.progress = [](void* context, int32_t done, int32_t total) {
+      int percent = static_cast<int>(int64_t{done} * 100 / total);
+      return int{(*static_cast<const PictureProgress*>(context))(percent)};
+    };
+    params.progressContext = const_cast<PictureProgress*>(&progress);
+  }
   IDP_DecodeResultS result = {};
   CPageWriter writer(params);
   m_file->Decode(0, writer);
@@ -141,10 +148,7 @@ Pixels CHostPicture::Decode(SIZE limits) const {
 std::vector<BYTE> CHostPicture::ReadColorProfile() const {
   constexpr size_t kMostInJpeg = 255 * 65519;
   std::vector<BYTE> profile = m_file->ReadColorProfile(0);
-  std::string_view text(reinterpret_cast<const char*>(profile.data()), profile.size());
-  // Those of greys and of printing inks don't fit what is decoded.
-  bool isForRgb = text.size() >= 20 && text.size() <= kMostInJpeg && text.substr(16, 4) == "RGB ";
-  return isForRgb ? profile : std::vector<BYTE>();
+  return profile.size() <= kMostInJpeg ? profile : std::vector<BYTE>();
 }
 
 DWORD FindPictureFormat(const std::string& path) {

@@ -21,7 +21,7 @@ class CHostPicture {
   SIZE GetSize() const { return m_size; }
   std::string GetDescription() const;
   // As large as fits, but never larger than the photo is.
-  Pixels Decode(SIZE limits) const;
+  Pixels Decode(SIZE limits, const PictureProgress& progress = {}) const;
   // What tells how the decoded colours look; empty for the usual ones.
   std::vector<BYTE> ReadColorProfile() const;
 

@@ -1,6 +1,7 @@
 // A picture in memory, as the host works with it.
 #pragma once
 
+#include <functional>
 #include <vector>
 
 #include "platform/Types.h"
@@ -17,3 +18,6 @@ struct Pixels {
   std::vector<BYTE> bytes;
   std::vector<BYTE> colorProfile;  // an ICC profile, for those who keep it; without one the colours are sRGB
 };
+
+// Goes on while it answers true, and throws after a false.
+using PictureProgress = std::function<bool(int percent)>;

@@ -2,6 +2,7 @@
 
 #include <thread>
 
+#include "images/Image.h"
 #include "imaging/conversion/ConvertDIB.h"
 #include "metadata/MetadataLookup.h"
 #include "metadata/MetadataSets.h"
@@ -172,6 +173,9 @@ TEST_F(StandardDecoderTest, ReadsCaptionsInOldCodePages) {
       {"no character set, not UTF-8", "\x1C\x02\x78" + std::string("\0\2\xA9\x20", 4), "© "},
       {"Latin 1 that could be UTF-8",
        std::string("\x1C\x01\x5A\0\3\x1B.A", 8) + "\x1C\x02\x78" + std::string("\0\2\xC3\xA9", 4), "Ã©"},
+      {"Chinese", "\x1C\x02\x78" + std::string("\0\4\xCE\xF7\xBA\xFE", 6), "西湖"},
+      {"one Chinese character", "\x1C\x02\x78" + std::string("\0\4\xBA\xFE 1", 6), "湖 1"},
+      {"two Western letters", "\x1C\x02\x78" + std::string("\0\4I\xC7\xC3O", 6), "IÇÃO"},
       {"a size of its own size", "\x1C\x02\x78" + std::string("\x80\4\0\0\0\2ok", 8), "ok"},
   };
   for (auto& r : rows) {
@@ -182,6 +186,21 @@ TEST_F(StandardDecoderTest, ReadsCaptionsInOldCodePages) {
     IptcMetadataItem* item = GetIptcFromMetadataList(list.get());
     ASSERT_TRUE(item) << r.name;
     EXPECT_STREQ(item->value.text, r.caption) << r.name;
+  }
+}
+
+TEST_F(StandardDecoderTest, HandsOverTheColourProfile) {
+  std::u16string target = folder.Drive() + u"\\profile.icm";
+  for (std::string space : {"RGB ", "CMYK"}) {
+    const std::string profile = std::string(16, 'x') + space + "and so on";
+    std::string file =
+        InsertSegment(ReadPicture("colours.jpg"), '\xE2', std::string("ICC_PROFILE\0\1\1", 14) + profile);
+    IImage image(u"a.jpg", reinterpret_cast<const uint8_t*>(file.data()), static_cast<DWORD>(file.size()));
+    const bool fits = space == "RGB ";  // what is decoded
+    EXPECT_EQ(image.HasColorProfile(), fits);
+    EXPECT_EQ(image.GetColorProfile(target.c_str()), fits);
+    EXPECT_EQ(tests::ReadText(folder.path + "/profile.icm"), fits ? profile : "");
+    std::filesystem::remove(folder.path + "/profile.icm");
   }
 }
 
@@ -316,6 +335,24 @@ TEST_F(StandardDecoderTest, RefusesGiantsWithoutContent) {
     ASSERT_TRUE(picture) << r.file;
     EXPECT_GT(picture.GetInfo().width, 20'000u) << r.file;
     EXPECT_FALSE(picture.Decode({})) << r.file;
+  }
+}
+
+TEST_F(StandardDecoderTest, RefusesRowsOfMillions) {
+  for (uint32_t width : {1u << 18, 1u << 19}) {
+    const uint32_t entries[][2] = {{256, width}, {257, 1}, {258, 8}, {259, 1},    {262, 1},
+                                   {273, 122},   {277, 1}, {278, 1}, {279, width}};
+    platform::ByteWriter tiff;
+    tiff.Text(std::string_view("II*\0\10\0\0\0", 8));
+    tiff.U16(std::size(entries));
+    for (auto [tag, value] : entries)
+      tiff.U16(static_cast<uint16_t>(tag)), tiff.U16(4), tiff.U32(1), tiff.U32(value);
+    tiff.U32(0);
+    std::vector<uint8_t> bytes = tiff.Take();
+    bytes.resize(122 + width, 77);
+    CPicture picture(manager, "a.tif", {bytes.begin(), bytes.end()});
+    ASSERT_TRUE(picture);
+    EXPECT_EQ(!picture.Decode({}).IsNull(), width == 1u << 18) << width;
   }
 }
 
