@@ -98,6 +98,9 @@ void CPhotoWindow::AddControls() {
   item.pszText = const_cast<char16_t*>(u"");
   for (; item.iItem < static_cast<int>(m_photos.size()); ++item.iItem)
     SendMessageW(m_list, LVM_INSERTITEMW, 0, reinterpret_cast<LPARAM>(&item));
+  // The one that the keys move from.
+  item.state = item.stateMask = LVIS_FOCUSED;
+  SendMessageW(m_list, LVM_SETITEMSTATE, 0, reinterpret_cast<LPARAM>(&item));
 }
 
 void CPhotoWindow::Arrange() {
@@ -144,6 +147,8 @@ LRESULT CPhotoWindow::DrawPhotos(const NMCUSTOMDRAW& draw) {
   std::lock_guard guard(m_lock);
   const Photo& photo = m_photos[draw.dwItemSpec];
   FillRect(draw.hdc, &draw.rc, GetSysColorBrush(COLOR_WINDOW));
+  if ((draw.uItemState & CDIS_FOCUS) && GetFocus() == m_list)
+    FrameRect(draw.hdc, &draw.rc, GetSysColorBrush(COLOR_HIGHLIGHT));
   const Pixels& picture = photo.thumbnail;
   int boxHeight = Scaled(kThumbnailHeight), top = draw.rc.top + Scaled(kMargin);
   if (!picture.bytes.empty()) {
@@ -163,11 +168,8 @@ LRESULT CPhotoWindow::DrawPhotos(const NMCUSTOMDRAW& draw) {
   HGDIOBJ oldFont = SelectObject(draw.hdc, m_font);
   SetBkMode(draw.hdc, TRANSPARENT);
   SetTextColor(draw.hdc, GetSysColor(COLOR_WINDOWTEXT));
-  // A long name shows its start.
-  SIZE size = {};
-  GetTextExtentPoint32W(draw.hdc, photo.name.c_str(), static_cast<int>(photo.name.size()), &size);
-  UINT align = size.cx > name.right - name.left ? DT_LEFT : DT_CENTER;
-  DrawTextW(draw.hdc, photo.name.c_str(), -1, &name, align | DT_SINGLELINE | DT_NOPREFIX);
+  DrawTextW(draw.hdc, photo.name.c_str(), -1, &name,
+            DT_CENTER | DT_SINGLELINE | DT_NOPREFIX | DT_END_ELLIPSIS);
   SelectObject(draw.hdc, oldFont);
   return CDRF_SKIPDEFAULT;
 }
