@@ -164,7 +164,10 @@ TEST(OnScreen, TheCallersWindowsWait) {
   gtk_window_move(GTK_WINDOW(program), 800, 100);
   gtk_widget_show_all(program);
   g_clicks = 0;
+  constexpr POINT kButton = {900, 150};
   auto clickProgram = [] { Use({"mousemove", "900", "150", "click", "1"}); };
+  // What is clicked before the window is there hits nothing.
+  ASSERT_TRUE(WaitUntil([=] { return ScreenPixel(kButton) != 0; }));
   Script script = [&](HWND dialog) {
     clickProgram();
     UseListAndField(dialog);
