@@ -1,0 +1,60 @@
+// Stages that are still being written: settings that need one give an empty result until then.
+#include "develop/render/ApplyDevelopProcessing.h"
+#include "develop/render/DevelopProcessor.h"
+
+void CDevelopProcessor::SetRenderRequest(const DevelopRenderRequest& request) { m_request = request; }
+void CDevelopProcessor::ResetCaches() {}
+void CDevelopProcessor::InvalidateCaches(const CDevelopParams&, const CDIBHandle&) {}
+
+CDIBHandle CDevelopProcessor::RenderMode0(CDIBHandle, const CDevelopParams&) { return {}; }
+CDIBHandle CDevelopProcessor::DemosaicRaw(const CDIBHandle&, const RECT&, const CDevelopParams&, bool) {
+  return {};
+}
+void CDevelopProcessor::TransformLocalMasks(LocalAdjustmentGroup&, const CDevelopParams&, bool) {}
+bool CDevelopProcessor::PrepareLocalContrastImages(const CDIBHandle&, const CDevelopParams&, const SIZE*) {
+  return false;
+}
+CDIBHandle ApplyDevelopProcessing(const CDIBHandle&, const DevelopJob&) { return {}; }
+SIZE GetDevelopedSize(SIZE size, int, const CDevelopParams&, const DevelopRenderRequest&) { return size; }
+SIZE FitDevelopOutputSize(SIZE target, SIZE, const CDevelopParams&, const DevelopRenderRequest&) {
+  return target;
+}
+
+CDIBHandle CDevelopProcessor::RenderMode1(CDIBHandle, const CDevelopParams&) { return {}; }
+CDIBHandle CDevelopProcessor::RenderMode2(CDIBHandle, const CDevelopParams&) { return {}; }
+CDIBHandle CDevelopProcessor::RenderMode3(CDIBHandle, const CDevelopParams&) { return {}; }
+CDIBHandle CDevelopProcessor::RenderMode4(CDIBHandle, const CDevelopParams&) { return {}; }
+CDIBHandle CDevelopProcessor::RenderRegion(const RECT&, const CDevelopParams&) { return {}; }
+bool CDevelopProcessor::RenderRawPixel(const std::array<uint16_t, 4>&, uint8_t*, bool) const { return false; }
+
+CDIBHandle CDevelopProcessor::ApplyToneAndColor(const CDIBHandle&, const CDevelopParams&, const ToneStep&) {
+  return {};
+}
+CDIBHandle CDevelopProcessor::ApplyRawToneAndColor(const CDIBHandle&, const CDevelopParams&,
+                                                   const ToneStep&) {
+  return {};
+}
+bool CDevelopProcessor::PrepareLightCurve(const CDIBHandle&, const CDevelopParams&) { return false; }
+bool CDevelopProcessor::UpdateLightHistograms(const CDIBHandle&, const CDevelopParams&) { return false; }
+bool CDevelopProcessor::BuildLightHistograms(const CDIBHandle&, const CDevelopParams&) { return false; }
+bool CDevelopProcessor::BuildRawLightHistograms(const CDIBHandle&, const CDevelopParams&, bool) {
+  return false;
+}
+
+CDIBHandle CDevelopProcessor::ApplyDetail(const CDIBHandle&, const CDevelopParams&, const DetailStep&) {
+  return {};
+}
+CDIBHandle CDevelopProcessor::ApplyGeometry(const CDIBHandle&, const CDevelopParams&, const GeometryStep&) {
+  return {};
+}
+CDIBHandle CDevelopProcessor::ApplyVignette(const CDIBHandle&, const CDevelopParams&, bool, const RECT*,
+                                            const SIZE*) {
+  return {};
+}
+CDIBHandle CDevelopProcessor::ApplyRetouch(const CDevelopParams&, const CountedRef<CCloneHealCacheMgr>&, SIZE,
+                                           const CropSettings*) {
+  return {};
+}
+CDIBHandle CDevelopProcessor::BuildEdgeMask(const CDIBHandle&, const CDevelopParams&, float, bool) {
+  return {};
+}
