@@ -6,8 +6,8 @@
 #include <string>
 
 #include "foundation/text/LocaleFormat.h"
+#include "foundation/text/PrintText.h"
 #include "foundation/text/ResourceStrings.h"
-#include "metadata/PrintText.h"
 #include "metadata/exif/ExifNames.h"
 #include "metadata/exif/ExifTagNumbers.h"
 #include "metadata/exif/ExifValues.h"

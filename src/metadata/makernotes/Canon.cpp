@@ -1,7 +1,7 @@
 #include "metadata/makernotes/Canon.h"
 
+#include "foundation/text/PrintText.h"
 #include "metadata/MetadataSets.h"
-#include "metadata/PrintText.h"
 #include "metadata/exif/ExifText.h"
 
 namespace {

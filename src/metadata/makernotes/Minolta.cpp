@@ -4,7 +4,7 @@
 #include <cmath>
 #include <iterator>
 
-#include "metadata/PrintText.h"
+#include "foundation/text/PrintText.h"
 #include "platform/ByteReader.h"
 
 namespace {

@@ -1,6 +1,6 @@
 #include "metadata/makernotes/Nikon.h"
 
-#include "metadata/PrintText.h"
+#include "foundation/text/PrintText.h"
 
 namespace {
 

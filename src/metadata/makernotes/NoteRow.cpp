@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
+#include "foundation/text/PrintText.h"
 #include "foundation/text/ResourceStrings.h"
 #include "foundation/text/TextConvert.h"
-#include "metadata/PrintText.h"
 #include "platform/modules/Resources.h"
 
 namespace {

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "metadata/PrintText.h"
+#include "foundation/text/PrintText.h"
 
 namespace {
 

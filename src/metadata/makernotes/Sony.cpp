@@ -1,6 +1,6 @@
 #include "metadata/makernotes/Sony.h"
 
-#include "metadata/PrintText.h"
+#include "foundation/text/PrintText.h"
 
 namespace {
 

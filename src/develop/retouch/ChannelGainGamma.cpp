@@ -1,0 +1,62 @@
+#include "develop/retouch/ChannelGainGamma.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <vector>
+
+#include "imaging/core/DIBFactory.h"
+#include "imaging/core/ParallelRows.h"
+#include "imaging/core/Pixels.h"
+
+namespace {
+
+constexpr int kLevels = 65536;
+using LevelTables = std::array<std::vector<WORD>, 4>;  // red, green, blue and the fourth word
+
+// What is no number is 0.
+float RoundToWhole(double value) { return std::isnan(value) ? 0 : std::nearbyint(static_cast<float>(value)); }
+WORD ToLevel(double value) { return static_cast<WORD>(std::clamp(RoundToWhole(value), 0.F, 65535.F)); }
+
+double RaiseLevel(double level, double gamma) { return 65535 * std::pow(level * (1 / 65535.0), gamma); }
+
+// levelOf(channel, i) is what level i of a channel becomes.
+template <class LevelOf>
+bool MakeTables(LevelTables& tables, const LevelOf& levelOf) {
+  for (std::vector<WORD>& table : tables) table.resize(kLevels);
+  constexpr int kAtOnce = 1024;
+  return ParallelRows(kLevels / kAtOnce, [&](int block, int) {
+    for (int c = 0; c < 4; ++c)
+      for (int i = block * kAtOnce; i < (block + 1) * kAtOnce; ++i) tables[c][i] = levelOf(c, i);
+  });
+}
+
+bool MapLevels(const CDIB& from, const CDIB& to, const LevelTables& tables) {
+  return ParallelRows(LoopOver(to), [&](int y, int) {
+    const Rgba64* source = PixelRow<Rgba64>(from, y);
+    Rgba64* result = PixelRow<Rgba64>(to, y);
+    for (int x = 0, width = to.GetWidth(); x < width; ++x) {
+      const Rgba64 p = source[x];
+      result[x] = {tables[0][p.red], tables[1][p.green], tables[2][p.blue], tables[3][p.alpha]};
+    }
+  });
+}
+
+}  // namespace
+
+CDIBHandle IP_ApplyChannelGainGamma64(const CDIBHandle& source, const double gains[4], double gamma) {
+  if (!source || source->GetPixelFormat() != kFormat64) return {};
+  CDIBHandle result = NewDIB(source->GetShape());
+  LevelTables tables;
+  auto levelOf = [&](int c, int i) { return ToLevel(RaiseLevel(RoundToWhole(i * gains[c]), gamma)); };
+  if (!result || !MakeTables(tables, levelOf) || !MapLevels(*source, *result, tables)) return {};
+  result->AddFlags(source->GetFlags());
+  return result;
+}
+
+int IP_ApplyChannelGainGamma64InPlace(const CDIBHandle& image, const double gains[4], double gamma) {
+  if (!image || image->GetPixelFormat() != kFormat64) return 0;
+  LevelTables tables;
+  auto levelOf = [&](int c, int i) { return ToLevel(RaiseLevel(i, gamma) * gains[c]); };
+  return MakeTables(tables, levelOf) && MapLevels(*image, *image, tables);
+}
