@@ -11,6 +11,9 @@
 #include "develop/detail/PyramidNLMDenoise.h"
 #include "develop/light/DevelopTuningPartIII.h"
 #include "develop/light/LocalContrastEnhancement.h"
+#include "develop/retouch/OutsideIn.h"
+#include "develop/retouch/RepairBrush.h"
+#include "develop/retouch/RepairFilters.h"
 #include "develop/settings/DevelopParams.h"
 #include "filters/artistic/AddNoise.h"
 #include "filters/artistic/AntialiasAroundCircle.h"
@@ -47,6 +50,7 @@
 #include "filters/tone/PointFilters.h"
 #include "filters/tone/SplitTone.h"
 #include "filters/tone/TableFilters.h"
+#include "imaging/conversion/ConvertDIB.h"
 #include "imaging/core/DIBFactory.h"
 #include "tests/fuzz/AnyValues.h"
 
@@ -118,6 +122,34 @@ VariableBlurFields BrushedBlur(const CDIB& source) {
   develop.DetailBrushes.Active = 1;
   develop.DetailBrushes.SetEntry(0, MakeFadingGreys({40, 30}), {.Sharpness = -50}, 1, 1);
   return {.m_pDevelopParams = &develop, .m_sizeFull = source.GetSize()};
+}
+
+// In the format that healing takes the source to.
+CDIBHandle MakeTexture(const CDIB& source) {
+  return ConvertDIBToFormat(MakeFadingGreys(source.GetSize()),
+                            source.Is16BitPerChannel() || source.HasAlpha() ? kFormat64 : kFormat24);
+}
+RepairFields Textured(const CDIB& source) {
+  return {.m_dibTexture = MakeTexture(source), .m_dibSmooth = MakeTexture(source)};
+}
+
+// Across the picture.
+std::vector<POINT> MakeStroke(const CDIB& source) {
+  std::vector<POINT> points;
+  for (int x = 0; x < source.GetWidth(); ++x) points.push_back({x, source.GetHeight() / 2});
+  return points;
+}
+OutsideInFields FilledStroke(const CDIB& source) {
+  return {
+      .m_nFeather = source.GetHeight() / 4,
+      .m_rcTarget = {source.GetWidth() / 4, source.GetHeight() / 3, source.GetWidth(), source.GetHeight()},
+      .m_vecStroke = MakeStroke(source)};
+}
+RepairBrushFields HealedStroke(const CDIB& source) {
+  return {.m_nFeather = source.GetHeight() / 4,
+          .m_dibSource = MakeFadingGreys(source.GetSize()),
+          .m_rcTarget = source.GetRect(),
+          .m_vecStroke = MakeStroke(source)};
 }
 
 CropFields WithoutRims(const CDIB& source) {
@@ -241,6 +273,10 @@ const FilterCase kFilters[] = {
     AtLeast(9, Of<CPyramidNoiseRemoval>({.m_dLumaScale = 1, .m_dChromaScale = 1})),
     WithImages<CVariableBlur, &VariableBlurFields::m_dibBlurMap>(FadingBlur),
     WithImages<CVariableBlur, &VariableBlurFields::m_pDevelopParams>(BrushedBlur),
+    Of<CExtractTexture>({.m_nMeanBrightness = 100}),
+    WithImages<CRepair, &RepairFields::m_dibTexture, &RepairFields::m_dibSmooth>(Textured),
+    Of<COutsideIn>(FilledStroke),
+    WithImages<CRepairBrush, &RepairBrushFields::m_dibSource, &RepairBrushFields::m_rcTarget>(HealedStroke),
     Of<CUnsharpMask>({.m_nAmount = 150, .m_fRadius = 2, .m_nThreshold = 4, .m_nMaskAmount = 20}),
     Of<CSwirl>(),
     Of<CBulge>(),

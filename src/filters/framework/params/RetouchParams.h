@@ -7,14 +7,15 @@
 #include "filters/framework/NumberedFields.h"
 #include "filters/framework/params/FieldRules.h"
 
+// Some names tell of another meaning than the fields have.
 struct RepairBrushFields {
-  int m_nBlurRadius = 0;   // of the patch, before it is used
-  int m_nFeather = 0;      // the width of the border that blends
-  CDIBHandle m_dibSource;  // where the patch comes from
-  RECT m_rcTarget = {};
-  int m_nSourceOffsetX = 0;  // from the target to the patch
+  int m_nBlurRadius = 0;     // of the stroke's soft border
+  int m_nFeather = 0;        // the brush's diameter
+  CDIBHandle m_dibSource;    // greys as large as the picture, the stroke isn't 0
+  RECT m_rcTarget = {};      // the area that is healed
+  int m_nSourceOffsetX = 0;  // from there to the area that the texture comes from
   int m_nSourceOffsetY = 0;
-  std::vector<POINT> m_vecStroke;
+  std::vector<POINT> m_vecStroke;  // along its middle, without gaps
   bool operator==(const RepairBrushFields&) const = default;
 };
 class CRepairBrushParams : public TFilterParams<CRepairBrushParams, RepairBrushFields> {
@@ -23,9 +24,9 @@ class CRepairBrushParams : public TFilterParams<CRepairBrushParams, RepairBrushF
 };
 
 struct OutsideInFields {
-  int m_nFeather = 0;
-  int m_nParam2 = 1;
-  RECT m_rcTarget = {};
+  int m_nFeather = 0;    // the brush's diameter
+  int m_nParam2 = 1;     // 0: a disc in the middle is filled with the mean colour around it, not the stroke
+  RECT m_rcTarget = {};  // the part that is cut out; empty: all of it
   std::vector<POINT> m_vecStroke;
   bool operator==(const OutsideInFields&) const = default;
 };
@@ -36,8 +37,8 @@ class COutsideInParams : public TFilterParams<COutsideInParams, OutsideInFields>
 
 struct RepairFields {
   int m_nParam1 = 0;
-  CDIBHandle m_dibTexture;
-  CDIBHandle m_dibSmooth;  // the area, filled from its border and softened
+  CDIBHandle m_dibTexture;  // greys around the middle of the range
+  CDIBHandle m_dibSmooth;   // the area that gets it
   bool operator==(const RepairFields&) const = default;
 };
 class CRepairParams : public TFilterParams<CRepairParams, RepairFields> {
