@@ -16,7 +16,7 @@ CDIBHandle CImageFilter::ApplyD2DEffectToDIB(const CDIBHandle& source, const D2D
 
   // Greys of 8 bits would go up as a mask.
   bool hasColors = source->GetBitCount() > 8;
-  auto bitmap = wrapper->GetD2DBitmapFromDIB(hasColors ? source : ConvertDIBToFormat(source, kFormat32),
+  auto bitmap = wrapper->GetD2DBitmapFromDIB(hasColors ? source : ConvertDIBToFormat(source, kFormat24),
                                              false, false, true);
   const D2D1_SIZE_U size = {static_cast<uint32_t>(source->GetWidth()),
                             static_cast<uint32_t>(source->GetHeight())};

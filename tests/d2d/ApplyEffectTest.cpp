@@ -43,6 +43,12 @@ TEST_F(ApplyEffectTest, PhotosOfAllFormatsComeBackAsTheyWere) {
       ASSERT_NEAR(result->GetRow(y)[x], expected->GetRow(y)[x], tolerance) << info.format;
     }
   }
+  RGBQUAD fallingTable[256];
+  for (int i = 0; i < 256; ++i) std::memset(&fallingTable[i], 255 - i, 3);
+  CDIBHandle falling = NewDIB({.width = 1, .height = 1, .bits = 8, .colors = 256, .palette = fallingTable});
+  *falling->GetRow(0) = 200;
+  EXPECT_EQ(*Apply<CD2DEffectExposure>(falling)->GetRow(0), 55) << "greys in another order";
+
   CDIBHandle translucent = MakePattern({.width = 37, .height = 20, .bits = 32});
   SetAlphaConstant(translucent, 0.5f);
   CDIBHandle result = Apply<CD2DEffectExposure>(translucent);

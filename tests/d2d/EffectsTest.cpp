@@ -14,6 +14,8 @@
 #include "d2d/effects/UnsharpMask.h"
 #include "d2d/effects/Vibrance.h"
 #include "d2d/effects/Vignette.h"
+#include "d2d/effects/WhiteBalance.h"
+#include "develop/color/WhiteBalanceTintTemp.h"
 #include "imaging/conversion/ConvertDIB.h"
 #include "imaging/processing/AlphaChannel.h"
 #include "tests/d2d/EffectSettings.h"
@@ -190,6 +192,7 @@ TEST_F(EffectDrawingTest, NeutralSettingsKeepThePhoto) {
       {"colour balance", EffectSettings::Of<CD2DEffectColorBalance>()},
       {"vibrance", EffectSettings::Of<CD2DEffectVibrance>()},
       {"advanced colour", EffectSettings::Of<CD2DEffectAdvancedColor>()},
+      {"white balance", EffectSettings::Of<CD2DEffectWhiteBalance>()},
   };
   CDIBHandle photo = ConvertDIBToFormat(MakePattern({.width = 30, .height = 20}), kFormat32);
   CDIBHandle translucent = MakePattern({.width = 30, .height = 20, .bits = 32});
@@ -197,6 +200,26 @@ TEST_F(EffectDrawingTest, NeutralSettingsKeepThePhoto) {
   for (auto& row : rows) {
     EXPECT_TRUE(SamePixels(ApplyEffect(photo, row.settings), photo)) << row.name;
     EXPECT_TRUE(SamePixels(ApplyEffect(translucent, row.settings), rounded)) << row.name;
+  }
+}
+
+TEST_F(EffectDrawingTest, WhiteIsBalancedAsOnTheProcessor) {
+  CWhiteBalanceTintTemp filter;
+  for (auto [temperature, tint] : {std::pair(1.0f, 0.0f), {-1, -1}, {0.3f, 0.5f}, {-0.2f, 1}}) {
+    for (int bits : {24, 32, 64}) {
+      CDIBHandle photo = MakePattern({.width = 61, .height = 40, .bits = bits});
+      SetAlphaConstant(photo, 1);
+      CWhiteBalanceTintTempParams params;
+      params.m_fTemperature = temperature, params.m_fTint = tint, params.m_fStrength = 1;
+      CDIBHandle expected = ConvertDIBToFormat(filter.Run(photo, &params), kFormat32),
+                 drawn = ApplyEffect(photo, EffectSettings::Of<CD2DEffectWhiteBalance>({temperature, tint}));
+      ASSERT_TRUE(expected && drawn);
+      int farthest = 0;
+      for (int y = 0; y < 40; ++y)
+        for (int x = 0; x < 4 * 61; ++x)
+          farthest = std::max(farthest, std::abs(expected->GetRow(y)[x] - drawn->GetRow(y)[x]));
+      EXPECT_LE(farthest, 2) << temperature << ", " << tint << ", " << bits;
+    }
   }
 }
 

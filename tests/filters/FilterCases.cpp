@@ -3,6 +3,7 @@
 #include <numeric>
 #include <typeinfo>
 
+#include "develop/color/WhiteBalanceTintTemp.h"
 #include "develop/corrections/DNGLensCorrection.h"
 #include "develop/corrections/DevelopRedEye.h"
 #include "develop/corrections/VariableBlur.h"
@@ -269,6 +270,7 @@ const FilterCase kFilters[] = {
     Of<CMedian>(),
     Of<CRadialBlur>(),
     Of<CZoomBlur>(),
+    Of<CWhiteBalanceTintTemp>({.m_fTemperature = 0.5f, .m_fTint = 0.2f, .m_fStrength = 1}),
     Of<CPyramidNLMDenoise>({.m_fLuma = 0.5, .m_fColor = 0.5}),
     AtLeast(9, Of<CPyramidNoiseRemoval>({.m_dLumaScale = 1, .m_dChromaScale = 1})),
     WithImages<CVariableBlur, &VariableBlurFields::m_dibBlurMap>(FadingBlur),

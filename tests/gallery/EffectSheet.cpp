@@ -20,6 +20,7 @@
 #include "d2d/effects/UnsharpMask.h"
 #include "d2d/effects/Vibrance.h"
 #include "d2d/effects/Vignette.h"
+#include "d2d/effects/WhiteBalance.h"
 #include "tests/d2d/ColorCube.h"
 #include "tests/d2d/EffectSettings.h"
 #include "tests/gallery/Sheet.h"
@@ -92,6 +93,8 @@ int main(int argumentCount, char** arguments) {
       {"tone map, colours, 250", EffectSettings::Of<CD2DEffectLocalToneMap>({250, 0u})},
       {"vibrance 0.4", EffectSettings::Of<CD2DEffectVibrance>({0, 0, 0, 0.4})},
       {"vibrance -1", EffectSettings::Of<CD2DEffectVibrance>({0, 0, 0, -1})},
+      {"white balance 0.2, 0.1", EffectSettings::Of<CD2DEffectWhiteBalance>({0.2, 0.1})},
+      {"white balance -1, 0.5", EffectSettings::Of<CD2DEffectWhiteBalance>({-1, 0.5})},
   };
   std::vector<SheetCell> cells = {{"photo", [&] { return photo; }}};
   for (auto& effect : effects)

@@ -111,7 +111,10 @@ bool CImageFilter::SupportsAlpha(const CFilterParams* params) const {
 CDIBHandle CImageFilter::ConvertToSupportedFormat(const CDIBHandle& source, const CFilterParams* /*params*/) {
   int format = ChooseBestPixelFormat(source->GetPixelFormat(), m_vecFormats.data(),
                                      static_cast<int>(m_vecFormats.size()));
-  return format < 0 ? CDIBHandle() : ConvertDIBToFormat(source, format);
+  if (format < 0) return {};
+  // Not every conversion looks into a table.
+  return ConvertDIBToFormat(source->GetPixelFormat() == kFormatGrey8 ? MakeGreysDirect(source) : source,
+                            format);
 }
 
 bool CImageFilter::ProcessAlphaSeparately(const CDIBHandle& source, const CDIBHandle& result,
