@@ -1,9 +1,8 @@
 #include "platform/graphics/BuiltInEffects.h"
 
-#include <cstring>
-
 #include "platform/PixelBlocks.h"
 #include "platform/graphics/BlurPixels.h"
+#include "platform/graphics/ShaderEffect.h"
 
 namespace platform {
 namespace {
@@ -46,32 +45,12 @@ class GaussianBlur : public ComObject<ID2D1EffectImpl, OwnDrawing> {
   };
 };
 
-template <auto kValue>
-constexpr D2D1_PROPERTY_BINDING kBinding = {
-    nullptr,
-    [](IUnknown* effect, const BYTE* data, uint32_t size) {
-      auto& value = static_cast<GaussianBlur*>(static_cast<ID2D1EffectImpl*>(effect))->*kValue;
-      if (size != sizeof(value)) return E_INVALIDARG;
-      std::memcpy(&value, data, size);
-      return S_OK;
-    },
-    [](const IUnknown* effect, BYTE* data, uint32_t size, uint32_t*) {
-      auto& value = static_cast<const GaussianBlur*>(static_cast<const ID2D1EffectImpl*>(effect))->*kValue;
-      if (size != sizeof(value)) return E_INVALIDARG;
-      std::memcpy(data, &value, size);
-      return S_OK;
-    }};
-
 }  // namespace
 
 EffectClass DescribeGaussianBlur() {
-  return {.properties = {kBinding<&GaussianBlur::deviation>, kBinding<&GaussianBlur::optimization>,
-                         kBinding<&GaussianBlur::borderMode>},
-          .inputs = 1,
-          .create = [](IUnknown** effect) {
-            *effect = static_cast<ID2D1EffectImpl*>(new GaussianBlur);
-            return S_OK;
-          }};
+  return Describe<GaussianBlur>(
+      1, {kFieldProperty<&GaussianBlur::deviation>, kFieldProperty<&GaussianBlur::optimization>,
+          kFieldProperty<&GaussianBlur::borderMode>});
 }
 
 }  // namespace platform
