@@ -1,23 +1,66 @@
 #include "platform/graphics/BlendEffects.h"
 
+#include "platform/graphics/BlendPixels.h"
+#include "platform/graphics/MemoryDrawing.h"
 #include "platform/graphics/ShaderEffect.h"
 
 namespace platform {
 namespace {
 
-class Premultiply : public ShaderEffect {
+class Premultiply : public ShaderEffect, public MemoryDrawing {
  public:
   Premultiply() : ShaderEffect(1) {}
   std::string GetShader() const override { return "vec4 Draw() { return Premultiplied(Input(0)); }"; }
+  bool DrawInMemory(GlDevice& device, const GlDrawing& drawing) const override {
+    const PlacedTexture& source = drawing.inputs[0];
+    if (!Covers(source, TexelKind::Bgra8, drawing.area) ||
+        !Covers(drawing.target, TexelKind::Bgra8, drawing.area))
+      return false;
+    const PixelRows rows = device.GetRows(*source.texture, GlDevice::Rows::Read);
+    DrawRows(device, drawing, [&](BYTE* result, LONG x, LONG y) {
+      PremultiplyRow(rows.At(x - source.corner.x, y - source.corner.y), result, drawing.area.right - x);
+    });
+    return true;
+  }
 };
 
-class Composite : public ShaderEffect {
+// One picture over another.
+class TwoPictures : public ShaderEffect, public MemoryDrawing {
  public:
-  Composite() : ShaderEffect(2) {}
+  TwoPictures() : ShaderEffect(2) {}
+  bool DrawInMemory(GlDevice& device, const GlDrawing& drawing) const override;
+
+ protected:
+  // False when only the shader can.
+  virtual bool DrawRow(const BYTE* below, const BYTE* above, BYTE* result, int pixels) const = 0;
+};
+
+bool TwoPictures::DrawInMemory(GlDevice& device, const GlDrawing& drawing) const {
+  const PlacedTexture &below = drawing.inputs[0], &above = drawing.inputs[1];
+  for (const PlacedTexture& picture : {below, above, drawing.target})
+    if (!Covers(picture, TexelKind::Bgra8, drawing.area)) return false;
+  if (!DrawRow(nullptr, nullptr, nullptr, 0)) return false;
+  const PixelRows lower = device.GetRows(*below.texture, GlDevice::Rows::Read),
+                  upper = device.GetRows(*above.texture, GlDevice::Rows::Read);
+  DrawRows(device, drawing, [&](BYTE* result, LONG x, LONG y) {
+    DrawRow(lower.At(x - below.corner.x, y - below.corner.y),
+            upper.At(x - above.corner.x, y - above.corner.y), result, drawing.area.right - x);
+  });
+  return true;
+}
+
+class Composite : public TwoPictures {
+ public:
   std::string GetShader() const override {
     return "vec4 Draw() { vec4 above = InputWithin(1); return above + (1.0 - above.a) * InputWithin(0); }";
   }
   D2D1_COMPOSITE_MODE mode = D2D1_COMPOSITE_MODE_SOURCE_OVER;  // the only one
+
+ private:
+  bool DrawRow(const BYTE* below, const BYTE* above, BYTE* result, int pixels) const override {
+    CompositeRow(below, above, result, pixels);
+    return true;
+  }
 };
 
 // What the colours that lie on each other become, all of them straight: b below, s above.
@@ -78,15 +121,19 @@ vec4 Draw() {
 }
 )";
 
-class Blend : public ShaderEffect {
+class Blend : public TwoPictures {
  public:
-  Blend() : ShaderEffect(2) {}
   std::string GetShader() const override {
     if (mode >= std::size(kMixed)) throw GraphicsError{E_INVALIDARG};
     if (mode == D2D1_BLEND_MODE_DISSOLVE) return kDissolve;
     return std::string("#define MIXED ") + kMixed[mode] + kMixing;
   }
   D2D1_BLEND_MODE mode = D2D1_BLEND_MODE_MULTIPLY;
+
+ private:
+  bool DrawRow(const BYTE* below, const BYTE* above, BYTE* result, int pixels) const override {
+    return BlendRow(mode, below, above, result, pixels);
+  }
 };
 
 }  // namespace

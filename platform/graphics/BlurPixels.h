@@ -6,13 +6,6 @@
 
 namespace platform {
 
-// Pixels in memory, each row `pitch` bytes behind the one before.
-struct PixelRows {
-  BYTE* first;
-  size_t pitch;
-  TexelKind kind;  // of bitmaps
-};
-
 // Both pictures have this size. At the edges the picture is mirrored. A deviation below 0, or one that is no
 // number, counts as 0.
 void BlurPixels(const PixelRows& source, const PixelRows& result, D2D1_SIZE_U size, float deviation);

@@ -1,6 +1,5 @@
 #include "platform/graphics/BuiltInEffects.h"
 
-#include "platform/PixelBlocks.h"
 #include "platform/graphics/BlurPixels.h"
 #include "platform/graphics/ShaderEffect.h"
 
@@ -17,32 +16,14 @@ class GaussianBlur : public ComObject<ID2D1EffectImpl, OwnDrawing> {
 
   void Draw(GlDevice& device, const Texture& input, const Texture& result) const override {
     if (input.GetKind() == TexelKind::Float4Opaque) throw GraphicsError{E_INVALIDARG};
-    D2D1_SIZE_U size = input.GetSize();
-    RECT all = {0, 0, static_cast<LONG>(size.width), static_cast<LONG>(size.height)};
-    Pixels from(input), to(result);
-    device.Read(input, all, from.rows.first, from.rows.pitch);
-    BlurPixels(from.rows, to.rows, size, deviation);
-    device.Write(result, all, to.rows.first, to.rows.pitch);
+    BlurPixels(device.GetRows(input, GlDevice::Rows::Read), device.GetRows(result, GlDevice::Rows::Replace),
+               input.GetSize(), deviation);
   }
 
   // The properties.
   float deviation = 3;
   uint32_t optimization = 1;
   uint32_t borderMode = D2D1_BORDER_MODE_SOFT;
-
- private:
-  struct Pixels {
-    explicit Pixels(const Texture& texture)
-        : rows{NewPixels(texture.GetBytes()), BytesOf(texture.GetKind()) * texture.GetSize().width,
-               texture.GetKind()} {
-      if (!rows.first) throw GraphicsError{E_OUTOFMEMORY};
-    }
-    ~Pixels() { DeletePixels(rows.first); }
-    Pixels(const Pixels&) = delete;
-    Pixels& operator=(const Pixels&) = delete;
-
-    PixelRows rows;
-  };
 };
 
 }  // namespace

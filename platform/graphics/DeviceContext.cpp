@@ -54,17 +54,13 @@ class DeviceContext : public ComObject<ID2D1DeviceContext> {
   void SetTarget(ID2D1Image* image) override {
     auto* bitmap = dynamic_cast<GraphicsBitmap*>(image);
     m_target = ComPtr<GraphicsBitmap>::Share(bitmap && bitmap->GetTexture() ? bitmap : nullptr);
-    m_isBlank = false;
     if (image && !m_target) Keep(E_INVALIDARG);
   }
   void GetTarget(ID2D1Image** image) const override { *image = ComPtr<GraphicsBitmap>(m_target).Detach(); }
 
   void Clear(const D2D1_COLOR_F* color) override {
     D2D1_COLOR_F c = color ? *color : D2D1_COLOR_F{};
-    Keep(Answer([&] {
-      m_home.device.Clear(TargetTexture(), {c.r * c.a, c.g * c.a, c.b * c.a, c.a});
-      m_isBlank = c.a == 0;
-    }));
+    Keep(Answer([&] { m_home.device.Clear(TargetTexture(), {c.r * c.a, c.g * c.a, c.b * c.a, c.a}); }));
   }
 
   void SetTransform(const D2D1_MATRIX_3X2_F& matrix) override { m_transform = matrix; }
@@ -106,8 +102,7 @@ class DeviceContext : public ComObject<ID2D1DeviceContext> {
   }
   void Draw(ID2D1Image* image, const D2D1_RECT_F* part) {
     constexpr D2D1_RECT_F kAll = {0, 0, 1 << 20, 1 << 20};
-    DrawImageOn(m_home.device, image, TargetTexture(), std::exchange(m_isBlank, false),
-                RoundOutward(part ? *part : kAll));
+    DrawImageOn(m_home.device, image, TargetTexture(), RoundOutward(part ? *part : kAll));
   }
   void Keep(HRESULT result) {
     if (SUCCEEDED(m_result)) m_result = result;
@@ -116,7 +111,6 @@ class DeviceContext : public ComObject<ID2D1DeviceContext> {
   EffectHome m_home;
   bool m_has16Bits;
   ComPtr<GraphicsBitmap> m_target;
-  bool m_isBlank = false;  // transparent all over
   D2D1_MATRIX_3X2_F m_transform = {1, 0, 0, 1, 0, 0};
   HRESULT m_result = S_OK;
 };

@@ -98,9 +98,9 @@ struct ID2D1Bitmap1 : ID2D1Bitmap {
   virtual D2D1_BITMAP_OPTIONS GetOptions() const = 0;
   // No rectangle stands for the whole bitmap.
   virtual HRESULT CopyFromMemory(const D2D1_RECT_U* to, const void* pixels, uint32_t pitch) = 0;
-  // Both have the same format. No point stands for 0, 0.
+  // For bitmaps that the processor may read: all of another one of the same size and format.
   virtual HRESULT CopyFromBitmap(const D2D1_POINT_2U* to, ID2D1Bitmap1* source, const D2D1_RECT_U* from) = 0;
-  // For bitmaps that the processor may read; the rows are there until Unmap.
+  // What was copied; the rows are there until Unmap.
   virtual HRESULT Map(D2D1_MAP_OPTIONS options, D2D1_MAPPED_RECT* mapped) = 0;
   virtual HRESULT Unmap() = 0;
 };
@@ -114,7 +114,7 @@ enum D2D1_EXTEND_MODE : UINT {
 // is read linearly between its pixels.
 struct ID2D1Brush : IUnknown {
   static constexpr GUID kIid{0x2C90E5D2, 0x7F18, 0x4B6A, {0x8D, 0x35, 0x61, 0x1A, 0xE9, 0x04, 0x20, 0x08}};
-  virtual void SetOpacity(float opacity) = 0;
+  virtual void SetOpacity(float opacity) = 0;  // from 0 to 1
 };
 struct ID2D1ImageBrush : ID2D1Brush {
   using Base = ID2D1Brush;

@@ -6,29 +6,22 @@
 #include "platform/graphics/Effects.h"
 #include "platform/graphics/Frames.h"
 #include "platform/graphics/GraphicsBitmap.h"
+#include "platform/graphics/MemoryDrawing.h"
 #include "platform/graphics/ShaderText.h"
 
 namespace platform {
 namespace {
 
-RECT RectOf(const Texture& texture) {
-  D2D1_SIZE_U size = texture.GetSize();
-  return {0, 0, static_cast<LONG>(size.width), static_cast<LONG>(size.height)};
-}
-
-D2D1_SIZE_U SizeOf(const RECT& r) {
-  return {static_cast<uint32_t>(r.right - r.left), static_cast<uint32_t>(r.bottom - r.top)};
-}
-
 // One picture on the way: a bitmap, or what a node draws from others before it.
 struct Step {
   TransformGraph::Node node;
   std::vector<size_t> inputs;
-  RECT frame = {};     // all of the picture
-  RECT wanted = {};    // what the steps behind it need
-  int readers = 0;     // that are still to come
-  TextureRef texture;  // once it is drawn
-  POINT corner = {};   // where that lies
+  RECT frame = {};             // all of the picture
+  RECT wanted = {};            // what the steps behind it need
+  int readers = 0;             // that are still to come
+  bool isReadInMemory = true;  // by all of them
+  TextureRef texture;          // once it is drawn
+  POINT corner = {};           // where that lies
 };
 
 class Drawing {
@@ -37,7 +30,7 @@ class Drawing {
 
   // All graphs become one list, in which a step stands behind those that it reads.
   size_t AddImage(ID2D1Image* image);
-  void DrawOn(size_t output, const Texture& target, bool isBlank, const RECT& part);
+  void DrawOn(size_t output, const Texture& target, const RECT& part);
 
  private:
   using InputSteps = std::function<size_t(size_t input)>;
@@ -52,6 +45,7 @@ class Drawing {
   void FindWanted(size_t output, const RECT& target);
   void Draw(const Step& step, const Texture& target, POINT corner, bool isBlended);
   const TextureRef& Nothing();
+  bool IsForMemory(const Step& step) const { return m_device.IsSoftware() && step.node.inMemory; }
 
   GlDevice& m_device;
   std::vector<Step> m_steps;
@@ -85,7 +79,7 @@ size_t Drawing::AddImage(ID2D1Image* image) {
     if (known->second == kOpen) throw GraphicsError{E_INVALIDARG};  // an effect that reads itself
     return known->second;
   }
-  if (bitmap) return m_images[key] = AddBitmap(bitmap->GetTexture(), RectOf(*bitmap->GetTexture()));
+  if (bitmap) return m_images[key] = AddBitmap(bitmap->GetTexture(), bitmap->GetTexture()->GetRect());
   m_images[key] = kOpen;
   Effect& effect = output->GetEffect();
   size_t step = AddEffect(effect, [&](size_t input) { return AddImage(effect.GetInput(input)); });
@@ -156,20 +150,27 @@ void Drawing::FindWanted(size_t output, const RECT& target) {
     for (size_t i = 0; i < areas.size(); ++i) {
       Step& input = m_steps[step->inputs[i]];
       ++input.readers;
+      input.isReadInMemory = input.isReadInMemory && IsForMemory(*step);
       if (!IsRectEmpty(&input.frame)) input.wanted = Joined(input.wanted, Nearest(areas[i], input.frame));
     }
   }
 }
 
-void Drawing::DrawOn(size_t output, const Texture& target, bool isBlank, const RECT& part) {
-  FindWanted(output, Common(RectOf(target), part));
+void Drawing::DrawOn(size_t output, const Texture& target, const RECT& part) {
+  FindWanted(output, Common(target.GetRect(), part));
   Step& last = m_steps[output];
   if (IsRectEmpty(&last.wanted)) return;
   for (Step& step : m_steps) {
     if (step.texture || IsRectEmpty(&step.wanted)) continue;
-    bool fits = !step.node.own || (isBlank && step.wanted == RectOf(target));
-    if (&step == &last && fits) return Draw(step, target, {0, 0}, !isBlank);
-    TextureRef texture = m_device.NewTexture(SizeOf(step.wanted), TexelKind::Rgba16);
+    bool fits = !step.node.own || (target.IsBlank() && step.wanted == target.GetRect());
+    if (&step == &last && fits) return Draw(step, target, {0, 0}, !target.IsBlank());
+    const bool isOfBytes = IsForMemory(step) && step.isReadInMemory &&
+                           std::all_of(step.inputs.begin(), step.inputs.end(), [&](size_t input) {
+                             const TextureRef& read = m_steps[input].texture;
+                             return read && read->GetKind() == TexelKind::Bgra8;
+                           });
+    TextureRef texture =
+        m_device.NewTexture(SizeOf(step.wanted), isOfBytes ? TexelKind::Bgra8 : TexelKind::Rgba16);
     Draw(step, *texture, {step.wanted.left, step.wanted.top}, false);
     step.texture = std::move(texture);
     step.corner = {step.wanted.left, step.wanted.top};
@@ -182,7 +183,7 @@ void Drawing::DrawOn(size_t output, const Texture& target, bool isBlank, const R
                  .frame = last.frame,
                  .area = last.wanted,
                  .target = {&target, {0, 0}},
-                 .isBlended = !isBlank});
+                 .isBlended = !target.IsBlank()});
 }
 
 void Drawing::Draw(const Step& step, const Texture& target, POINT corner, bool isBlended) {
@@ -199,21 +200,23 @@ void Drawing::Draw(const Step& step, const Texture& target, POINT corner, bool i
     inputs.resize(std::max<size_t>(inputs.size(), index + 1), {Nothing().get(), {}});
     inputs[index].texture = table->GetTexture().get();
   }
-  m_device.Draw({.shader = info.GetShader(),
-                 .inputs = inputs,
-                 .constants = info.GetConstants(),
-                 .frame = step.frame,
-                 .area = step.wanted,
-                 .target = {&target, corner},
-                 .isBlended = isBlended});
+  const GlDrawing drawing = {.shader = info.GetShader(),
+                             .inputs = inputs,
+                             .constants = info.GetConstants(),
+                             .frame = step.frame,
+                             .area = step.wanted,
+                             .target = {&target, corner},
+                             .isBlended = isBlended};
+  if (!isBlended && IsForMemory(step) && step.node.inMemory->DrawInMemory(m_device, drawing)) return;
+  m_device.Draw(drawing);
 }
 
 }  // namespace
 
-void DrawImageOn(GlDevice& device, ID2D1Image* image, const Texture& target, bool isBlank, const RECT& part) {
+void DrawImageOn(GlDevice& device, ID2D1Image* image, const Texture& target, const RECT& part) {
   GlDevice::Scope scope(device);
   Drawing drawing(device);
-  drawing.DrawOn(drawing.AddImage(image), target, isBlank, part);
+  drawing.DrawOn(drawing.AddImage(image), target, part);
 }
 
 }  // namespace platform

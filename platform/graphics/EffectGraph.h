@@ -5,7 +5,7 @@
 
 namespace platform {
 
-// At 0, 0 of the target, as much as lies in the part; what is there shows through unless the target is blank.
-void DrawImageOn(GlDevice& device, ID2D1Image* image, const Texture& target, bool isBlank, const RECT& part);
+// At 0, 0 of the target, as much as lies in the part; what is there shows through.
+void DrawImageOn(GlDevice& device, ID2D1Image* image, const Texture& target, const RECT& part);
 
 }  // namespace platform

@@ -6,6 +6,7 @@
 #include "platform/graphics/BuiltInEffects.h"
 #include "platform/graphics/GraphEffects.h"
 #include "platform/graphics/GraphicsBitmap.h"
+#include "platform/graphics/MemoryDrawing.h"
 #include "platform/graphics/PlacedPicture.h"
 
 namespace platform {
@@ -155,6 +156,7 @@ HRESULT TransformGraph::AddNode(ID2D1TransformNode* node) {
     added.inputs.resize(node->GetInputCount());
     added.own = dynamic_cast<OwnDrawing*>(node);
     added.passing = dynamic_cast<PassingNode*>(node);
+    added.inMemory = dynamic_cast<MemoryDrawing*>(node);
     if (auto* inner = dynamic_cast<EffectNode*>(node)) added.effect = inner->GetEffect();
     if (!added.own && !added.effect) {
       Check(node->QueryInterface(ID2D1DrawTransform::kIid, added.transform.PutVoid()));

@@ -111,6 +111,8 @@ struct PassingNode {
   virtual bool PassesInputOn() const = 0;
 };
 
+struct MemoryDrawing;
+
 class TransformGraph : public ComObject<ID2D1TransformGraph> {
  public:
   struct Input {
@@ -126,6 +128,7 @@ class TransformGraph : public ComObject<ID2D1TransformGraph> {
     ComPtr<Effect> effect;
     const OwnDrawing* own = nullptr;
     const PassingNode* passing = nullptr;  // besides, where it may
+    const MemoryDrawing* inMemory = nullptr;
   };
 
   TransformGraph(ComPtr<EffectContext> context, uint32_t effectInputs)

@@ -5,6 +5,14 @@
 
 namespace platform {
 
+inline D2D1_SIZE_U SizeOf(const RECT& r) {
+  return {static_cast<uint32_t>(r.right - r.left), static_cast<uint32_t>(r.bottom - r.top)};
+}
+
+inline RECT Moved(const RECT& r, LONG x, LONG y) {
+  return {r.left + x, r.top + y, r.right + x, r.bottom + y};
+}
+
 // The smallest one that holds both; empty ones don't count.
 RECT Joined(const RECT& a, const RECT& b);
 

@@ -7,6 +7,7 @@
 #include <algorithm>
 #include <cstring>
 
+#include "platform/graphics/Frames.h"
 #include "platform/graphics/GraphicsSetup.h"
 #include "platform/graphics/ShaderText.h"
 #include "platform/system/Debug.h"
@@ -204,19 +205,42 @@ TextureRef GlDevice::NewTexture(D2D1_SIZE_U size, TexelKind kind) {
   if (!size.width || !size.height || size.width > m_maxSize || size.height > m_maxSize)
     throw GraphicsError{E_INVALIDARG};
   Scope scope(*this);
+  auto texture = std::make_shared<Texture>(*this, size, kind);
+  const size_t bytes = texture->GetBytes();
+  const size_t limit = GetGraphicsSetup().memory ? GetGraphicsSetup().memory : m_limit;
+  auto isFull = [&] { return limit && m_bytes > limit; };
+  m_bytes += bytes;  // the texture gives them back
+  if (isFull() && (!DropIdle(0, 0) || isFull())) throw GraphicsError{E_OUTOFMEMORY};
+  if (!IsSoftware()) MoveToDevice(*texture);  // so that a full card is noticed now
+  return texture;
+}
+
+void GlDevice::GiveBack(const Texture& texture) {
+  // The last reference may go in a child, or while the process ends; then there is nothing to give back.
+  GlScope scope(m_context);
+  if (!scope) return;
+  m_bytes -= texture.GetBytes();
+  GiveNameBack(texture);
+}
+
+void GlDevice::GiveNameBack(const Texture& texture) {
+  if (!texture.m_name) return;
+  m_idle.push_back({std::exchange(texture.m_name, 0), texture.m_size, texture.m_kind, texture.GetBytes()});
+  m_bytes += texture.GetBytes();
+  DropIdle(kIdleBytes, kIdleCount);
+}
+
+unsigned GlDevice::NewName(D2D1_SIZE_U size, TexelKind kind) {
   for (auto idle = m_idle.rbegin(); idle != m_idle.rend(); ++idle) {
     if (idle->size != size || idle->kind != kind) continue;
     unsigned name = idle->name;
+    m_bytes -= idle->bytes;
     m_idle.erase(std::next(idle).base());
-    return std::make_shared<Texture>(*this, size, kind, name);
+    return name;
   }
 
   const Gl& gl = TheGl();
   const TexelInfo& info = InfoOf(kind);
-  size_t bytes = info.bytes * size.width * size.height;
-  size_t limit = GetGraphicsSetup().memory ? GetGraphicsSetup().memory : m_limit;
-  if (limit && m_bytes + bytes > limit && (!DropIdle(0, 0) || m_bytes + bytes > limit))
-    throw GraphicsError{E_OUTOFMEMORY};
   GLuint name = 0;
   gl.GenTextures(1, &name);
   gl.BindTexture(GL_TEXTURE_2D, name);
@@ -244,16 +268,7 @@ TextureRef GlDevice::NewTexture(D2D1_SIZE_U size, TexelKind kind) {
     gl.DeleteTextures(1, &name);
     throw GraphicsError{E_OUTOFMEMORY};
   }
-  m_bytes += bytes;
-  return std::make_shared<Texture>(*this, size, kind, name);
-}
-
-void GlDevice::GiveBack(const Texture& texture) {
-  // The last reference may go in a child, or while the process ends; then there is nothing to give back.
-  GlScope scope(m_context);
-  if (!scope) return;
-  m_idle.push_back({texture.m_name, texture.m_size, texture.m_kind, texture.GetBytes()});
-  DropIdle(kIdleBytes, kIdleCount);
+  return name;
 }
 
 // Whether any went.
@@ -274,8 +289,17 @@ bool GlDevice::DropIdle(size_t keptBytes, size_t keptCount) {
   return any;
 }
 
-void GlDevice::Write(const Texture& texture, const RECT& area, const void* pixels, size_t pitch) {
-  Scope scope(*this);
+void GlDevice::MoveToDevice(const Texture& texture) {
+  if (texture.m_name) return;
+  texture.m_name = NewName(texture.m_size, texture.m_kind);
+  if (texture.m_rows)
+    WriteThere(texture, texture.GetRect(), texture.m_rows.get(), texture.GetBytes() / texture.m_size.height);
+  else if (texture.m_color)
+    ClearThere(texture, *texture.m_color);
+  texture.m_rows.reset();
+}
+
+void GlDevice::WriteThere(const Texture& texture, const RECT& area, const void* pixels, size_t pitch) {
   const Gl& gl = TheGl();
   const TexelInfo& info = InfoOf(texture.m_kind);
   gl.BindTexture(GL_TEXTURE_2D, texture.m_name);
@@ -298,8 +322,7 @@ void GlDevice::SetTarget(const Texture& texture) {
   gl.FramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, texture.m_name, 0);
 }
 
-void GlDevice::Read(const Texture& texture, const RECT& area, void* pixels, size_t pitch) {
-  Scope scope(*this);
+void GlDevice::ReadThere(const Texture& texture, const RECT& area, void* pixels, size_t pitch) {
   const Gl& gl = TheGl();
   const TexelInfo& info = InfoOf(texture.m_kind);
   SetTarget(texture);
@@ -309,8 +332,7 @@ void GlDevice::Read(const Texture& texture, const RECT& area, void* pixels, size
   gl.PixelStorei(GL_PACK_ROW_LENGTH, 0);
 }
 
-void GlDevice::Clear(const Texture& texture, const D2D1_COLOR_F& c) {
-  Scope scope(*this);
+void GlDevice::ClearThere(const Texture& texture, const D2D1_COLOR_F& c) {
   int order = InfoOf(texture.m_kind).order;
   const float colors[][4] = {{c.r, c.g, c.b, c.a}, {c.b, c.g, c.r, c.a}, {c.a, c.a, c.a, c.a}};
   SetTarget(texture);
@@ -357,6 +379,13 @@ void GlDevice::Draw(const GlDrawing& drawing) {
   const Shader& shader = *drawing.shader;
   const Texture& target = *drawing.target.texture;
   const RECT &area = drawing.area, &frame = drawing.frame;
+  for (auto& input : drawing.inputs) MoveToDevice(*input.texture);
+  if (!drawing.isBlended && SizeOf(area) == target.m_size) {  // nothing of it stays
+    target.m_rows.reset();
+    target.m_color.reset();
+  }
+  MoveToDevice(target);
+  target.m_color.reset();
   gl.UseProgram(shader.program);
 
   GLint places[kMaxInputs][4] = {};

@@ -4,6 +4,7 @@
 
 #include <map>
 #include <memory>
+#include <optional>
 #include <span>
 #include <string>
 #include <vector>
@@ -25,19 +26,35 @@ inline void Check(HRESULT result) {
 enum class TexelKind { Alpha8, Bgra8, Rgba8, Rgba16, Float1, Float4, Float4Opaque };
 size_t BytesOf(TexelKind kind);
 
+// Pixels in ordinary memory, each row `pitch` bytes behind the one before.
+struct PixelRows {
+  BYTE* first;
+  size_t pitch;
+  TexelKind kind;
+
+  BYTE* At(LONG x, LONG y) const {
+    return first + pitch * static_cast<size_t>(y) + BytesOf(kind) * static_cast<size_t>(x);
+  }
+};
+
 class GlDevice;
 
+// A picture of the device's. Its pixels lie on the device or in ordinary memory, and move to where they are
+// wanted; what it shows stays the same then.
 class Texture {
  public:
-  Texture(GlDevice& device, D2D1_SIZE_U size, TexelKind kind, unsigned name)
-      : m_device(device), m_size(size), m_kind(kind), m_name(name) {}
+  Texture(GlDevice& device, D2D1_SIZE_U size, TexelKind kind)
+      : m_device(device), m_size(size), m_kind(kind) {}
   ~Texture();
   Texture(const Texture&) = delete;
   Texture& operator=(const Texture&) = delete;
 
   D2D1_SIZE_U GetSize() const { return m_size; }
+  RECT GetRect() const { return {0, 0, static_cast<LONG>(m_size.width), static_cast<LONG>(m_size.height)}; }
   TexelKind GetKind() const { return m_kind; }
   size_t GetBytes() const { return BytesOf(m_kind) * m_size.width * m_size.height; }
+  // Cleared to nothing and not drawn on since.
+  bool IsBlank() const { return m_color && m_color->a == 0; }
 
  private:
   friend class GlDevice;
@@ -45,7 +62,10 @@ class Texture {
   GlDevice& m_device;
   D2D1_SIZE_U m_size;
   TexelKind m_kind;
-  unsigned m_name;
+  mutable unsigned m_name = 0;           // on the device, or
+  mutable std::shared_ptr<BYTE> m_rows;  // here, without gaps and perhaps shared; neither when the
+  mutable std::optional<D2D1_COLOR_F>
+      m_color;  // colour that it was cleared to tells all, or nothing is there
 };
 using TextureRef = std::shared_ptr<Texture>;
 
@@ -90,6 +110,17 @@ class GlDevice {
   void Read(const Texture& texture, const RECT& area, void* pixels, size_t pitch);
   void Clear(const Texture& texture, const D2D1_COLOR_F& color);
 
+  // Whether loops over rows are faster than shaders.
+  bool IsSoftware() const { return m_context.isSoftware; }
+  // The pixels in ordinary memory, for as long as a Scope is held and no shader has to do with them. Only
+  // those who replace all of them, or change some, may write there.
+  enum class Rows { Read, Change, Replace };
+  PixelRows GetRows(const Texture& texture, Rows purpose);
+  // All pixels as they are now, without gaps; they stay like that.
+  std::shared_ptr<const BYTE> GetCopy(const Texture& texture);
+  // The same picture twice; both have the same size and kind.
+  void Copy(const Texture& from, const Texture& to);
+
   // A text that defines `vec4 Draw()`; what it can use stands in ShaderText.h. The same text is compiled
   // once.
   std::shared_ptr<const Shader> Compile(std::string_view text);
@@ -106,7 +137,15 @@ class GlDevice {
 
   void GiveBack(const Texture& texture);
   bool DropIdle(size_t keptBytes, size_t keptCount);
+  unsigned NewName(D2D1_SIZE_U size, TexelKind kind);
+  void GiveNameBack(const Texture& texture);
   void SetTarget(const Texture& texture);
+
+  // What the driver does with pixels that lie on the device.
+  void MoveToDevice(const Texture& texture);
+  void WriteThere(const Texture& texture, const RECT& area, const void* pixels, size_t pitch);
+  void ReadThere(const Texture& texture, const RECT& area, void* pixels, size_t pitch);
+  void ClearThere(const Texture& texture, const D2D1_COLOR_F& color);
 
   GlContext m_context;
   std::string m_name;
@@ -121,7 +160,7 @@ class GlDevice {
     size_t bytes;
   };
   std::vector<Idle> m_idle;  // the oldest first
-  size_t m_bytes = 0;        // of all textures, idle ones too
+  size_t m_bytes = 0;        // of all textures, wherever they lie, and of idle ones
   unsigned m_framebuffer = 0, m_constants = 0;
   std::map<std::string, std::shared_ptr<const Shader>, std::less<>> m_shaders;
 };

@@ -1,6 +1,6 @@
 #include "platform/graphics/GraphicsBitmap.h"
 
-#include "platform/PixelBlocks.h"
+#include "platform/graphics/Frames.h"
 
 namespace platform {
 namespace {
@@ -38,11 +38,7 @@ GraphicsBitmap::GraphicsBitmap(GlDevice& device, D2D1_SIZE_U size, const D2D1_BI
     return;
   }
   if (!size.width || !size.height) throw GraphicsError{E_INVALIDARG};
-  m_memory = NewPixels(m_pitch * size.height);
-  if (!m_memory) throw GraphicsError{E_OUTOFMEMORY};
 }
-
-GraphicsBitmap::~GraphicsBitmap() { DeletePixels(m_memory); }
 
 D2D1_SIZE_F GraphicsBitmap::GetSize() const {
   return {static_cast<float>(m_size.width), static_cast<float>(m_size.height)};
@@ -59,24 +55,17 @@ HRESULT GraphicsBitmap::CopyFromBitmap(const D2D1_POINT_2U* to, ID2D1Bitmap1* so
                                        const D2D1_RECT_U* from) {
   return Answer([&] {
     auto* other = dynamic_cast<GraphicsBitmap*>(source);
-    // Only what the processor reads is ever copied into.
-    if (!other || !other->m_texture || !m_memory || other->m_format.format != m_format.format)
+    const bool isWhole = other && other->m_size == m_size && (!to || (!to->x && !to->y)) &&
+                         SizeOf(Within(from, m_size)) == m_size;
+    if (!isWhole || !other->m_texture || m_texture || other->m_format.format != m_format.format)
       throw GraphicsError{E_INVALIDARG};
-    RECT area = Within(from, other->m_size);
-    auto width = static_cast<uint32_t>(area.right - area.left);
-    auto height = static_cast<uint32_t>(area.bottom - area.top);
-    D2D1_POINT_2U corner = to ? *to : D2D1_POINT_2U{0, 0};
-    if (corner.x > m_size.width || width > m_size.width - corner.x || corner.y > m_size.height ||
-        height > m_size.height - corner.y)
-      throw GraphicsError{E_INVALIDARG};
-    BYTE* first = m_memory + m_pitch * corner.y + m_pitch / m_size.width * corner.x;
-    other->m_device.Read(*other->m_texture, area, first, m_pitch);
+    m_copy = other->m_device.GetCopy(*other->m_texture);
   });
 }
 
 HRESULT GraphicsBitmap::Map(D2D1_MAP_OPTIONS, D2D1_MAPPED_RECT* mapped) {
-  if (!m_memory) return E_INVALIDARG;
-  *mapped = {static_cast<uint32_t>(m_pitch), m_memory};
+  if (!m_copy) return E_INVALIDARG;
+  *mapped = {static_cast<uint32_t>(m_pitch), const_cast<BYTE*>(m_copy.get())};
   return S_OK;
 }
 

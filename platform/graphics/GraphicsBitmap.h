@@ -9,7 +9,6 @@ namespace platform {
 class GraphicsBitmap : public ComObject<ID2D1Bitmap1> {
  public:
   GraphicsBitmap(GlDevice& device, D2D1_SIZE_U size, const D2D1_BITMAP_PROPERTIES1& properties);
-  ~GraphicsBitmap() override;
 
   D2D1_SIZE_F GetSize() const override;
   D2D1_PIXEL_FORMAT GetPixelFormat() const override { return m_format; }
@@ -29,7 +28,7 @@ class GraphicsBitmap : public ComObject<ID2D1Bitmap1> {
   D2D1_BITMAP_OPTIONS m_options;
   size_t m_pitch;
   TextureRef m_texture;
-  BYTE* m_memory = nullptr;
+  std::shared_ptr<const BYTE> m_copy;  // of what the processor reads
 };
 
 // Runs what may throw and answers the number that callers get.

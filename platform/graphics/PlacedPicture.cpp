@@ -4,7 +4,9 @@
 #include <cmath>
 #include <optional>
 
+#include "platform/graphics/BlendPixels.h"
 #include "platform/graphics/Frames.h"
+#include "platform/graphics/MemoryDrawing.h"
 #include "platform/graphics/ShaderEffect.h"
 
 namespace platform {
@@ -35,6 +37,11 @@ RECT Bounds(const D2D1_RECT_F& r, const Move& move, float margin) {
   auto [left, right] = std::minmax({corners[0].x, corners[1].x, corners[2].x, corners[3].x});
   auto [top, bottom] = std::minmax({corners[0].y, corners[1].y, corners[2].y, corners[3].y});
   return RoundOutward({left - margin, top - margin, right + margin, bottom + margin});
+}
+
+bool HasMask(const PicturePlacement& placement) {
+  const D2D1_RECT_F& mask = placement.mask;
+  return mask.left < mask.right && mask.top < mask.bottom;
 }
 
 D2D1_RECT_F Real(const RECT& r) {
@@ -99,7 +106,7 @@ vec4 Draw() {
 }
 )";
 
-class PlacedPicture : public ShaderEffect {
+class PlacedPicture : public ShaderEffect, public MemoryDrawing {
  public:
   explicit PlacedPicture(uint32_t inputs = 2) : ShaderEffect(inputs) {}
 
@@ -107,6 +114,7 @@ class PlacedPicture : public ShaderEffect {
   HRESULT MapInputRectsToOutputRect(const RECT* inputs, const RECT*, uint32_t, RECT* output,
                                     RECT* opaqueOutput) override;
   HRESULT MapOutputRectToInputRects(const RECT* output, RECT* inputs, uint32_t inputCount) const override;
+  bool DrawInMemory(GlDevice& device, const GlDrawing& drawing) const override;
 
   PicturePlacement placement = {};
 
@@ -131,7 +139,6 @@ HRESULT PlacedPicture::MapInputRectsToOutputRect(const RECT* inputs, const RECT*
       },
       0);
 
-  const bool hasMask = mask.left < mask.right && mask.top < mask.bottom;
   const auto& [across, down] = *m_back;
   const Constants constants = {
       .across = {across[0], across[1], across[2]},
@@ -142,7 +149,7 @@ HRESULT PlacedPicture::MapInputRectsToOutputRect(const RECT* inputs, const RECT*
       .shown = shown,
       .isRepeated = {placement.isRepeatedAcross, placement.isRepeatedDown},
       .opacity = placement.opacity,
-      .hasMask = hasMask};
+      .hasMask = HasMask(placement)};
   return SetConstants(constants);
 }
 
@@ -161,6 +168,49 @@ HRESULT PlacedPicture::MapOutputRectToInputRects(const RECT* output, RECT* input
       1);
   inputs[0] = Nearest(read, shown);
   return S_OK;
+}
+
+// Pictures whose pixels stay whole, and so do those of their masks.
+bool PlacedPicture::DrawInMemory(GlDevice& device, const GlDrawing& drawing) const {
+  const D2D1_MATRIX_3X2_F& matrix = placement.matrix;
+  const D2D1_RECT_F &filled = placement.filled, &mask = placement.mask;
+  if (matrix != D2D1_MATRIX_3X2_F{1, 0, 0, 1, matrix.dx, matrix.dy}) return false;
+  for (float side :
+       {matrix.dx, matrix.dy, filled.left, filled.top, filled.right, filled.bottom, mask.left, mask.top})
+    if (side != std::floor(side)) return false;
+
+  const bool hasMask = HasMask(placement);
+  const PlacedTexture &picture = drawing.inputs[0], &veil = drawing.inputs[hasMask];
+  const auto x = static_cast<LONG>(matrix.dx), y = static_cast<LONG>(matrix.dy);
+  const auto maskX = static_cast<LONG>(mask.left - filled.left),
+             maskY = static_cast<LONG>(mask.top - filled.top);
+  const RECT area = Moved(drawing.area, -x, -y), shown = RoundOutward(placement.picture);
+  if (Common(area, shown) != area || !Covers(picture, TexelKind::Bgra8, area) ||
+      !Covers(drawing.target, TexelKind::Bgra8, drawing.area))
+    return false;
+  if (hasMask && (mask.right - mask.left != filled.right - filled.left ||
+                  mask.bottom - mask.top != filled.bottom - filled.top ||
+                  !Covers(veil, TexelKind::Alpha8, Moved(area, maskX, maskY))))
+    return false;
+
+  const Texture& target = *drawing.target.texture;
+  if (!hasMask && placement.opacity == 1 && picture.texture->GetSize() == target.GetSize() &&
+      SizeOf(area) == target.GetSize()) {
+    device.Copy(*picture.texture, target);
+    return true;
+  }
+  const PixelRows from = device.GetRows(*picture.texture, GlDevice::Rows::Read);
+  const PixelRows through = hasMask ? device.GetRows(*veil.texture, GlDevice::Rows::Read) : PixelRows{};
+  const auto opacity = static_cast<int>(std::lround(placement.opacity * 255));
+  DrawRows(device, drawing, [&](BYTE* result, LONG left, LONG top) {
+    left -= x;
+    top -= y;
+    const BYTE* alphas =
+        hasMask ? through.At(left + maskX - veil.corner.x, top + maskY - veil.corner.y) : nullptr;
+    FadeRow(from.At(left - picture.corner.x, top - picture.corner.y), alphas, opacity, result,
+            area.right - left);
+  });
+  return true;
 }
 
 class AffineTransform : public PlacedPicture {

@@ -48,9 +48,10 @@ class BrushesTest : public GraphicsTest {
  protected:
   // What draw(context) leaves on a transparent ground.
   template <class Work>
-  std::vector<uint32_t> Paint(D2D1_SIZE_U size, const Work& work) {
+  std::vector<uint32_t> Paint(D2D1_SIZE_U size, const Work& work,
+                              DXGI_FORMAT format = DXGI_FORMAT_B8G8R8A8_UNORM) {
     ComPtr<ID2D1Bitmap1> target;
-    auto kind = Kind(DXGI_FORMAT_B8G8R8A8_UNORM, D2D1_BITMAP_OPTIONS_TARGET);
+    auto kind = Kind(format, D2D1_BITMAP_OPTIONS_TARGET);
     EXPECT_EQ(context->CreateBitmap(size, nullptr, 0, &kind, target.Put()), S_OK);
     context->SetTarget(target.Get());
     context->Clear();
@@ -183,16 +184,24 @@ TEST_F(BrushesTest, ColoursMixAsCairoMixesThem) {
       cairo_destroy(cairo);
       return result.pixels;
     };
-    for (auto& row : rows)
-      EXPECT_LE(Difference(Draw(size, Apply(CLSID_D2D1Blend, 0, row.mode, {below.Get(), above.Get()}).Get()),
-                           mixed(row.same)),
-                1)
-          << "mode " << row.mode << ", opaque " << isOpaque;
-    EXPECT_LE(Difference(Draw(size, Apply(CLSID_D2D1Composite, 0, D2D1_COMPOSITE_MODE_SOURCE_OVER,
-                                          {below.Get(), above.Get()})
-                                        .Get()),
-                         mixed(CAIRO_OPERATOR_OVER)),
-              1);
+    // Pictures of bytes may be blended in memory; on 16 bits a shader draws.
+    auto drawFinely = [&](const ComPtr<ID2D1Image>& image) {
+      return Paint(
+          size, [&](ID2D1DeviceContext& on) { on.DrawImage(image.Get()); }, DXGI_FORMAT_R16G16B16A16_UNORM);
+    };
+    auto compare = [&](const ComPtr<ID2D1Image>& image, cairo_operator_t same) {
+      const auto expected = mixed(same);
+      EXPECT_LE(Difference(Draw(size, image.Get()), expected), 1)
+          << "like " << same << ", opaque " << isOpaque;
+      EXPECT_LE(Difference(drawFinely(image), expected), 1) << "by a shader";
+    };
+    for (D2D1_BLEND_MODE mode : {D2D1_BLEND_MODE_LINEAR_DODGE, D2D1_BLEND_MODE_LINEAR_BURN}) {
+      const auto image = Apply(CLSID_D2D1Blend, 0, mode, {below.Get(), above.Get()});
+      EXPECT_LE(Difference(Draw(size, image.Get()), drawFinely(image)), 1) << "mode " << mode;
+    }
+    for (auto& row : rows) compare(Apply(CLSID_D2D1Blend, 0, row.mode, {below.Get(), above.Get()}), row.same);
+    compare(Apply(CLSID_D2D1Composite, 0, D2D1_COMPOSITE_MODE_SOURCE_OVER, {below.Get(), above.Get()}),
+            CAIRO_OPERATOR_OVER);
   }
 }
 
