@@ -2,9 +2,11 @@
 
 #include <numeric>
 
+#include "develop/light/LCELightCurve.h"
 #include "develop/light/LCEProcessor.h"
 #include "imaging/conversion/ConvertDIB.h"
 #include "imaging/core/Pixels.h"
+#include "platform/threads/ThreadPool.h"
 #include "tests/TempFolder.h"
 #include "tests/imaging/ImagingTest.h"
 
@@ -211,6 +213,79 @@ TEST_F(LocalContrast, GainsWorkLevelByLevel) {
     EXPECT_TRUE(SamePixels(result, MakePlain(row.format, row.to[0], row.to[1], row.to[2])))
         << row.name << ": " << (result ? int{result->GetRow(0)[0]} : -1);
   }
+}
+
+// Dark on the left, bright on the right, both with lines.
+CDIBHandle MakeShadeAndSun(DIBPixelFormat format) {
+  CDIBHandle picture = NewDIB(MakeShape(kFormat24, {300, 200}));
+  for (int y = 0; y < 200; ++y) {
+    for (int x = 0; x < 300; ++x) {
+      const auto level = static_cast<uint8_t>((x < 150 ? 40 : 200) + (y % 8 < 4 ? 10 : 0));
+      PixelRow<Bgr24>(*picture, y)[x] = {level, level, level};
+    }
+  }
+  return ConvertDIBToFormat(picture, format);
+}
+
+TEST_F(LocalContrast, ShadeOpensUpWithoutHalos) {
+  const CDIBHandle picture = MakeShadeAndSun(kFormat24);
+  const LocalMinMaxSettings levels = {.minRadius = 20, .maxRadius = 100};
+  CLocalContrastEnhancement counter;
+  ASSERT_TRUE(counter.PrepareMinMaxDIBs(picture, levels) && counter.CreateMinMaxHistograms(picture));
+  CLCELightCurve amounts, bands, automatic;
+  amounts.CreateCurvesFromAmounts(0.5, 0.2, 0);
+  double bright[] = {0.8, 0.5, 0.2, 0, 0}, dark[5] = {};
+  bands.CreateCurvesFromBands(5, bright, dark, 0, 30, 3.5, 1.5);
+  automatic.SetClippingModel(1);
+  automatic.SetHistograms(counter.GetWhiteLevelHistogram()->data(), counter.GetBlackLevelHistogram()->data());
+  ASSERT_TRUE(automatic.CreateMOGBrighteningCurve(1, 0.001, 1));
+
+  for (const CLCELightCurve* curves : {&amounts, &bands, &automatic}) {
+    CLCELightCurve::Curve brightening, darkening;
+    curves->GetBrighteningCurve(brightening), curves->GetDarkeningCurve(darkening);
+    const CLCEParams params({.m_vecCurve1 = {brightening.begin(), brightening.end()},
+                             .m_vecCurve2 = {darkening.begin(), darkening.end()},
+                             .m_nMinMax1 = levels.maxRadius,
+                             .m_nMinMax2 = levels.minRadius});
+    for (DIBPixelFormat format : kFormats) {
+      SCOPED_TRACE(testing::Message() << "format " << format << ", curves "
+                                      << (curves == &amounts ? "from amounts"
+                                          : curves == &bands ? "from bands"
+                                                             : "automatic"));
+      CDIBHandle result = CLocalContrastEnhancement().Run(MakeShadeAndSun(format), &params);
+      ASSERT_TRUE(result);
+      result = ConvertDIBToFormat(result, kFormat24);
+      auto level = [&](int x, int y) -> int { return PixelRow<Bgr24>(*result, y)[x].green; };
+      constexpr int kLine = 104, kBetween = 100;
+      EXPECT_GT(level(20, kBetween), 60);                         // of 40
+      EXPECT_GT(level(20, kLine) - level(20, kBetween), 10);      // of 10
+      EXPECT_NEAR(level(145, kBetween), level(20, kBetween), 8);  // up to the edge
+      EXPECT_NEAR(level(155, kBetween), level(280, kBetween), 8);
+    }
+  }
+}
+
+TEST_F(LocalContrast, AnyStopEndsTheRunAndAnyNumberOfThreadsMakesTheSame) {
+  const CDIBHandle source = MakePicture(kFormat64, {400, 300});
+  CLCEParams params(
+      {.m_vecCurve1 = Falling(3), .m_vecCurve2 = Falling(1.2), .m_nMinMax1 = 30, .m_nMinMax2 = 5});
+  const CDIBHandle all = CLocalContrastEnhancement().Run(source, &params);
+  platform::SetMaxWorkers(1);
+  int calls = 0;
+  params.m_pProgressContext = &calls;
+  params.m_pfnProgress = [](void* context, int32_t, int32_t) -> int32_t {
+    return ++*static_cast<int*>(context);
+  };
+  EXPECT_TRUE(SamePixels(CLocalContrastEnhancement().Run(source, &params), all));
+  params.m_pfnProgress = [](void* context, int32_t, int32_t) -> int32_t {
+    return (*static_cast<int*>(context))-- > 0;
+  };
+  for (int stop = 0, step = 1 + calls / 40, end = calls; stop < end; stop += step) {
+    calls = stop;
+    EXPECT_FALSE(CLocalContrastEnhancement().Run(source, &params)) << stop << " of " << end;
+    EXPECT_EQ(calls, -1) << "works on";
+  }
+  platform::SetMaxWorkers(0);
 }
 
 TEST_F(LocalContrast, ARegionIsAPartOfTheWhole) {

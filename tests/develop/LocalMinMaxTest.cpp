@@ -137,6 +137,35 @@ TEST_F(LocalLevels, PassesDoWhatTheirRuleSays) {
   }
 }
 
+// Single pixels are mixed one by one, rows with the widest registers that there are.
+TEST_F(LocalLevels, AllRegistersMixAlike) {
+  constexpr int kCount = 77;
+  RandomSequence random(1);
+  for (int model : {kWeightSigma, kWeightPower, kWeightGaussian}) {
+    const LevelWeights weights = ReadLevelPassTuning(model, u"").weights;
+    for (int range : {60, 120, 256}) {
+      for (int places : {0, 1, 9, 14}) {
+        std::vector<std::vector<uint8_t>> rows(places + 1, std::vector<uint8_t>(kCount));
+        for (auto& row : rows)
+          for (uint8_t& level : row) level = static_cast<uint8_t>(random.Next() % range);
+        std::vector<const uint8_t*> neighbours;
+        for (int i = 1; i <= places; ++i) neighbours.push_back(rows[i].data());
+        std::vector<uint8_t> expected(kCount), result(kCount);
+        for (int x = 0; x < kCount; ++x) {
+          MixLevels({&rows[0][x], neighbours, &expected[x], 1}, weights);
+          for (const uint8_t*& neighbour : neighbours) ++neighbour;
+        }
+        for (const uint8_t*& neighbour : neighbours) neighbour -= kCount;
+        for (auto* mix : {MixLevelsWide, MixLevels512}) {
+          const bool isThere = mix({rows[0].data(), neighbours, result.data(), kCount}, weights);
+          EXPECT_TRUE(!isThere || result == expected)
+              << model << ", range " << range << ", places " << places;
+        }
+      }
+    }
+  }
+}
+
 TEST_F(LocalLevels, WeightsFallAsTheirModelSays) {
   const auto weights = [](int model) { return ReadLevelPassTuning(model, u"").weights; };
   EXPECT_EQ(weights(kWeightSigma).neighbour[30], 1);

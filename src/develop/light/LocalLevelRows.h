@@ -21,6 +21,7 @@ struct LevelRow {
 // A pixel without any weight stays as it is.
 void MixLevels(const LevelRow& row, const LevelWeights& weights);
 
-// For a weight of its own, single weights below 32768 and sums of them below 65536. False on a processor
-// without 256-bit registers, and for fewer pixels than one holds.
+// With registers of 256 and of 512 bits. For an own weight above 0, single weights below 32768 and sums of
+// them below 65536. False on a processor without such registers, and for fewer than 32 pixels.
 bool MixLevelsWide(const LevelRow& row, const LevelWeights& weights);
+bool MixLevels512(const LevelRow& row, const LevelWeights& weights);

@@ -54,6 +54,7 @@ AVX2_INLINE WeightBytes LookUp(__m256i distances, const uint8_t* low, const uint
   }
   return weights;
 }
+
 // Weights and weighted levels of 32 pixels. Their order is that in which registers are unpacked.
 class Sums {
  public:
