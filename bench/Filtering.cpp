@@ -7,6 +7,7 @@
 
 #include "bench/Compare.h"
 #include "bench/OpenCv.h"
+#include "develop/corrections/VariableBlur.h"
 #include "develop/light/DevelopTuningPartIII.h"
 #include "filters/blur/GaussianBlur.h"
 #include "filters/blur/Median.h"
@@ -108,6 +109,17 @@ void MakeClear(const cv::Mat& from, cv::Mat& to) {
   cv::subtract(to, down, to);
 }
 
+// White at the left, black at the right.
+const CDIBHandle& FadingMap() {
+  static const CDIBHandle map = [] {
+    CDIBHandle greys = NewDIB({.width = kWidth, .height = kHeight, .bits = 8});
+    for (int y = 0; y < kHeight; ++y)
+      for (int x = 0; x < kWidth; ++x) greys->GetRow(y)[x] = static_cast<BYTE>(255 - x * 255 / (kWidth - 1));
+    return greys;
+  }();
+  return map;
+}
+
 const Filtering kFilterings[] = {
     {.name = "soften",
      .ours = [](const CDIBHandle& source, const CDIBHandle& output) { IP_Soften24(source, output, 50); },
@@ -129,6 +141,14 @@ const Filtering kFilterings[] = {
            cv::blur(once, to, {24, 24});
          },
      .reach = 24},
+    {.name = "blur that fades, radius 50 and less",
+     .ours =
+         [](const CDIBHandle& source, const CDIBHandle& output) {
+           CVariableBlur().Render(*source, *output, CVariableBlurParams({.m_dibBlurMap = FadingMap()}));
+         },
+     .theirs = [](const cv::Mat& from, cv::Mat& to) { cv::GaussianBlur(from, to, {}, 14); },
+     .reach = 42,
+     .isAlike = false},  // theirs is as strong everywhere
     {.name = "a kernel of 5 x 5",
      .ours =
          [](const CDIBHandle& source, const CDIBHandle& output) {

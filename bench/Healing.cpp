@@ -1,0 +1,48 @@
+// A long stroke of a wide brush on a picture of 24 megapixels at 24 bits is healed.
+#include <cmath>
+#include <opencv2/photo.hpp>
+
+#include "bench/Compare.h"
+#include "bench/OpenCv.h"
+#include "imaging/core/ParallelRows.h"
+#include "tests/develop/Strokes.h"
+
+namespace {
+
+HealingStroke MakeCurve() {
+  HealingStroke stroke = {.diameter = 200, .feather = 20, .offset = {0, 900}};
+  for (int x = 0; x < 2300; ++x)
+    stroke.points.push_back({2000 + x, 1500 + static_cast<int>(300 * std::sin(x * 0.002))});
+  return stroke;
+}
+
+void Compare(int threads) {
+  const CDIBHandle picture = bench::MakeNoise(6000, 4000, 24);
+  CRepairBrushParams params = MakeHealing(*picture, MakeCurve());
+  params.m_bInPlace = true;
+
+  // Theirs knows nothing of the stroke's box, and gets a picture that ends there. Its rows count from the
+  // top.
+  const RECT& box = params.m_rcTarget;
+  const cv::Rect part(box.left, 4000 - box.bottom, box.right - box.left, box.bottom - box.top);
+  const cv::Mat from = bench::MatOver(picture)(part), mask = bench::MatOver(params.m_dibSource)(part);
+  cv::Mat filled;
+  bench::UseThreads(threads);
+  bench::Compare({.name = "heal a stroke of " + std::to_string(params.m_vecStroke.size()) +
+                          " points, brush 200, " + std::to_string(threads) +
+                          (threads == 1 ? " thread" : " threads"),
+                  .amount = 1,
+                  .unit = "strokes/s",
+                  .ours = [&] { CRepairBrush().Run(picture, &params); },
+                  .peer = "OpenCV",
+                  .theirs = [&] { cv::inpaint(from, mask, filled, 3, cv::INPAINT_TELEA); }});
+}
+
+}  // namespace
+
+int main() {
+  CDIBFactory::Startup();
+  const int all = GetOmpMaxThreads();
+  for (int threads : {1, all}) Compare(threads);
+  CDIBFactory::Shutdown();
+}
