@@ -1,6 +1,11 @@
 // How the module's inside gives up: the entries turn it into the number that callers get.
 #pragma once
 
+#include <span>
+#include <string_view>
+
+#include "platform/Types.h"
+
 struct CFailure {
   enum Code {
     NotInSteps = -8,
@@ -14,3 +19,17 @@ struct CFailure {
     NotWritten = -1004,
   } code;
 };
+
+struct FailureText {
+  CFailure::Code code;
+  std::string_view text;
+};
+// What GetError entries answer: 0, or -1 for a number without words and for words without room.
+inline int WordFailure(std::span<const FailureText> words, int32_t code, char* text, DWORD size) {
+  for (auto& row : words) {
+    if (row.code != code || row.text.size() >= size) continue;
+    text[row.text.copy(text, size)] = 0;
+    return 0;
+  }
+  return -1;
+}

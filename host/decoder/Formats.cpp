@@ -19,10 +19,7 @@ const Format kFormats[] = {
     {FormatId("TIFF"), "TIF", "TIFF 图像", "tif\0tiff\0", "II*\0"sv, "MM\0*"sv, OpenTiff, kKinds},
 };
 
-constexpr struct {
-  CFailure::Code code;
-  const char* text;
-} kErrors[] = {
+constexpr FailureText kErrors[] = {
     {CFailure::ForeignFile, "此文件不是 JPEG、PNG、GIF 或 TIFF 图像。"},
     {CFailure::DamagedFile, "图像文件已损坏。"},
     {CFailure::TooLarge, "图像太大，内存不足。"},
@@ -54,12 +51,4 @@ int GetMetadataKinds(DWORD formatId, int32_t* count, const GUID** kinds) {
   return 0;
 }
 
-int GetErrorText(int32_t code, char* text, DWORD size) {
-  for (auto& row : kErrors) {
-    std::string_view words = row.text;
-    if (row.code != code || words.size() >= size) continue;
-    text[words.copy(text, size)] = 0;
-    return 0;
-  }
-  return -1;
-}
+int GetErrorText(int32_t code, char* text, DWORD size) { return WordFailure(kErrors, code, text, size); }

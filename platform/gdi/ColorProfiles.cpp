@@ -5,6 +5,8 @@
 #include <algorithm>
 #include <cstring>
 #include <memory>
+#include <string_view>
+#include <utility>
 #include <vector>
 
 #include "platform/Handles.h"
@@ -115,5 +117,13 @@ BOOL TranslateBitmapBits(HTRANSFORM transform, void* source, BMFORMAT sourceForm
     auto* to = static_cast<BYTE*>(target) + size_t{y} * (targetStride ? targetStride : packed);
     cmsDoTransform(object->transform, from, to, width);
   }
+  return TRUE;
+}
+
+BOOL GetColorDirectoryW(const char16_t* /*machine*/, char16_t* path, DWORD* size) {
+  constexpr std::u16string_view kFolder = u"C:\\usr\\share\\color\\icc";
+  const DWORD room = std::exchange(*size, static_cast<DWORD>((kFolder.size() + 1) * sizeof(char16_t)));
+  if (!path || room < *size) return platform::Fail(ERROR_INSUFFICIENT_BUFFER, FALSE);
+  path[kFolder.copy(path, kFolder.size())] = 0;
   return TRUE;
 }

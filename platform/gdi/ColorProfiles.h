@@ -44,3 +44,6 @@ BOOL DeleteColorTransform(HTRANSFORM transform);
 BOOL TranslateBitmapBits(HTRANSFORM transform, void* source, BMFORMAT sourceFormat, DWORD width, DWORD height,
                          DWORD sourceStride, void* target, BMFORMAT targetFormat, DWORD targetStride,
                          void* callback, ULONG callbackData);
+
+// Where the system's profiles lie, for this machine; the size is in bytes, and becomes what the path needs.
+BOOL GetColorDirectoryW(const char16_t* machine, char16_t* path, DWORD* size);

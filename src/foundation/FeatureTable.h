@@ -7,6 +7,7 @@
 
 // The switches that the code asks for by name; menus bring their own numbers.
 enum Feature : int {
+  kDevelopSettings = 3,     // images are developed by settings that come with them
   kGraphicsComputing = 88,  // the library for it is looked for
   kFilterAlpha = 94,        // filters treat the alpha channel apart from the colours
 };

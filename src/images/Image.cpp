@@ -42,7 +42,7 @@ void IImage::Page::FreeImages() {
   flags &= kScalable | kGrey;
 }
 
-IImage::IImage() { m_info.formatId = kNotRead; }
+IImage::IImage() : m_raw(std::make_unique<RawPicture>()) { m_info.formatId = kNotRead; }
 
 IImage::IImage(ImageSource* source, bool owns) : IImage() {
   m_source = source;

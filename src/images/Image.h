@@ -15,6 +15,8 @@
 
 class ID_PlugIn;
 class PageDecodeState;
+struct RAWImageInfo;
+struct RawPicture;
 struct IImageDecodeRequest;
 
 // Pages count from 0; any negative number stands for the current one. What is answered as a pointer belongs
@@ -141,6 +143,11 @@ class IImage {
   // Whether the decoder is one for the raw pictures of cameras.
   bool IsRawImage();
   bool GetRawRotateInfo(void* first, void* second);
+  // What came with a raw picture that was decoded for its sake. False for the factors before there are any.
+  bool HasRawInfo() const { return m_hasRawInfo; }
+  const RAWImageInfo& GetRawInfo() const;
+  const char16_t* GetRawText() const;
+  bool GetRawFactors(float factors[4]) const;
   bool CanDecodeInSteps() const;
 
   // All of them answer 0 or nothing for a page that isn't there. Sizes are those of the whole picture; until
@@ -187,16 +194,22 @@ class IImage {
   // What the last result means.
   std::u16string GetErrorText() const;
 
-  // A profile for the colours on the way out. A file that has gone is forgotten.
-  void SetColorProfilePath(const char16_t* path) { m_colorProfilePath = path ? path : u""; }
+  // A profile for the colours on the way out: the path of its file, or settings that name one. A file that
+  // has gone is forgotten, and then the image's own settings count.
+  void SetColorProfilePath(const char16_t* text, bool fromDevelop = false);
   const char16_t* GetColorProfilePath();
+  // The file of the profile that settings name, a text or the number of one of the host's; empty without it.
+  static std::u16string FindColorProfileFile(const char16_t* textOrNumber);
   bool HasColorProfile();
   // Has the decoder write the picture's own profile into the file.
   bool GetColorProfile(const char16_t* fileName);
 
-  // The size that cropping and turning leave. Pages that are read from now on report it in place of their
-  // own.
-  void SetDevelopedSize(SIZE size) { m_developedSize = size; }
+  // Settings that pages are developed by, so many characters of a document; null or 0: none. Pages that are
+  // read from now on report the size that they leave in place of their own.
+  void SetDevelopSettings(const char16_t* text, int length);
+  const char16_t* GetDevelopSettings() const {
+    return m_developText.empty() ? nullptr : m_developText.c_str();
+  }
   void SetApplyDevelopSize(bool apply) { m_appliesDevelopedSize = apply; }
   bool UsesDevelopSize() const {
     return m_appliesDevelopedSize && (m_developedSize.cx || m_developedSize.cy);
@@ -243,6 +256,8 @@ class IImage {
 
   bool OpenToDecode(const IImageDecodeRequest& request);
   int BeginPage(int page, const IImageDecodeRequest& request);
+  SIZE FitDevelopedPage(SIZE target) const;
+  void KeepRawPicture(const IImageDecodeRequest& request, bool isInSteps);
   int BeginPageDecodeInSteps(int page);
   void BeginNextPage();
   void ShowDecodedPage(Page& page);
@@ -264,6 +279,7 @@ class IImage {
   std::vector<std::unique_ptr<Page>> m_pages;
   int m_currentPage = 0;
   bool m_isPageCountFinal = false;
+  std::u16string m_developText;
   SIZE m_developedSize{}, m_decoderSize{};
   bool m_appliesDevelopedSize = true;
 
@@ -273,6 +289,9 @@ class IImage {
   DWORD m_decodeStart = 0, m_decodeTime = 0;
   int m_decodeKind = -1;
   std::atomic<int> m_decodeProgress = 0;
+
+  std::unique_ptr<RawPicture> m_raw;
+  bool m_hasRawInfo = false, m_hasRawFactors = false;
 
   std::u16string m_primaryText, m_secondaryText, m_colorProfilePath;
 

@@ -1,6 +1,9 @@
 // Pages become images: at once, or in steps.
 #include <algorithm>
 
+#include "develop/render/ApplyDevelopProcessing.h"
+#include "develop/render/DevelopRenderRequest.h"
+#include "develop/settings/DevelopDocument.h"
 #include "images/Image.h"
 #include "images/PageDecode.h"
 #include "imaging/core/DIB.h"
@@ -36,13 +39,43 @@ bool IImage::OpenToDecode(const IImageDecodeRequest& request) {
 int IImage::BeginPage(int index, const IImageDecodeRequest& request) {
   if (int code = ReadPageInfo(index); code < 0) return code;
   const Page& page = *GetPage(index);
-  m_decode = std::make_unique<PageDecodeState>(
-      *m_decoder, m_image,
-      PageDecodeRecord{.request = request,
-                       .pageIndex = static_cast<DWORD>(index),
-                       .targetSize = GetTargetSize(request, SizeOf(page.info), page.flags & kScalable),
-                       .isRawDecoder = IsRawImage()});
+  PageDecodeRecord record = {.request = request,
+                             .pageIndex = static_cast<DWORD>(index),
+                             .targetSize = GetTargetSize(request, SizeOf(page.info), page.flags & kScalable),
+                             .isRawDecoder = IsRawImage()};
+  if (!request.rawInfoWanted) {
+    record.developText = m_developText;
+    record.developSize = FitDevelopedPage(record.targetSize);
+  }
+  m_decode = std::make_unique<PageDecodeState>(*m_decoder, m_image, record);
   return 0;
+}
+
+// The size to decode at, so that what cropping and turning leave fits the target; 0 when they don't matter.
+SIZE IImage::FitDevelopedPage(SIZE target) const {
+  if (m_developText.empty() || m_decoderSize.cx < 1 || m_decoderSize.cy < 1) return {};
+  CDevelopParams params(0);
+  ReadDevelopSettingsAllGroups(m_developText, params);
+  if (!params.Crop.Active && !params.Rotation.Active) return {};
+  return FitDevelopOutputSize(target, m_decoderSize, params, {});
+}
+
+// Keeps what the request asks for of a raw picture. Steps tell less.
+void IImage::KeepRawPicture(const IImageDecodeRequest& request, bool isInSteps) {
+  constexpr int kTexts = 5;
+  const RawPicture& decoded = m_decode->GetRawPicture();
+  m_hasRawInfo = request.rawInfoWanted;
+  if (m_hasRawInfo) {
+    RAWImageInfo kept = isInSteps ? m_raw->info : decoded.info;
+    *m_raw = decoded;
+    m_raw->info = std::move(kept);
+    m_hasRawFactors = true;
+  } else if (request.decodeKind == kTexts && !isInSteps) {
+    for (int i : {0, 1, 3, 4}) m_raw->info.values2[i] = decoded.info.values2[i];
+    m_raw->info.text1 = decoded.info.text1, m_raw->info.text2 = decoded.info.text2;
+    m_raw->info.text3 = decoded.info.text3, m_raw->info.value3 = decoded.info.value3;
+    std::ranges::copy(decoded.factors, m_raw->info.factors.begin());
+  }
 }
 
 // Shows what has been decoded so far. The page owns none of it yet.
@@ -91,6 +124,7 @@ bool IImage::Decode(const IImageDecodeRequest& request) {
       break;
     }
     m_lastResult = m_decode->DecodeWhole();
+    KeepRawPicture(request, false);
     Page& page = *GetPage(index);
     ShowDecodedPage(page);
     m_isPagePassed = false;
@@ -130,6 +164,7 @@ int IImage::BeginPageDecodeInSteps(int index) {
     m_decode.reset();
     return code;
   }
+  KeepRawPicture(*m_decodeRequest, true);
   m_currentPage = index;
   m_isPagePassed = false;
   ShowDecodedPage(*GetPage(index));

@@ -1,9 +1,12 @@
 // What an image and its pages tell of themselves, and pages that are turned.
 #include <algorithm>
 
+#include "develop/settings/CommandXmlText.h"
+#include "foundation/FeatureTable.h"
 #include "foundation/files/Files.h"
 #include "images/Image.h"
 #include "images/PageImages.h"
+#include "images/RawPicture.h"
 #include "imaging/conversion/ConvertDIB.h"
 #include "imaging/drawing/DIBSectionOps.h"
 #include "platform/files/Files.h"
@@ -224,8 +227,31 @@ bool IImage::MakePageDisplayImage(int index) {
   return !page->displayImage.IsNull();
 }
 
+const RAWImageInfo& IImage::GetRawInfo() const { return m_raw->info; }
+
+const char16_t* IImage::GetRawText() const { return m_raw->text.empty() ? nullptr : m_raw->text.c_str(); }
+
+bool IImage::GetRawFactors(float factors[4]) const {
+  if (m_hasRawFactors) std::ranges::copy(m_raw->factors, factors);
+  return m_hasRawFactors;
+}
+
+void IImage::SetDevelopSettings(const char16_t* text, int length) {
+  m_developText.clear();
+  m_developedSize = {};
+  if (!IsFeatureEnabled(kDevelopSettings) || !text || length < 1) return;
+  m_developText.assign(text, static_cast<size_t>(length));
+  int width = 0, height = 0;
+  CCommandXmlText(m_developText.c_str()).GetCroppedRotatedSize(width, height);
+  if (width > 0 && height > 0) m_developedSize = {width, height};
+}
+
+void IImage::SetColorProfilePath(const char16_t* text, bool fromDevelop) {
+  m_colorProfilePath = !text ? u"" : fromDevelop ? FindColorProfileFile(text) : text;
+}
+
 const char16_t* IImage::GetColorProfilePath() {
-  if (!FileExists(m_colorProfilePath)) m_colorProfilePath.clear();
+  if (!FileExists(m_colorProfilePath)) m_colorProfilePath = FindColorProfileFile(m_developText.c_str());
   return m_colorProfilePath.empty() ? nullptr : m_colorProfilePath.c_str();
 }
 

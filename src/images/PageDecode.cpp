@@ -1,8 +1,10 @@
 #include "images/PageDecode.h"
 
 #include <algorithm>
+#include <cmath>
 #include <new>
 
+#include "develop/render/ApplyDevelopProcessing.h"
 #include "filters/tone/Gamma.h"
 #include "images/PageImages.h"
 #include "images/PageLines.h"
@@ -19,7 +21,7 @@
 
 namespace {
 
-constexpr int kFailed = -1, kNotSupported = -8, kCancelled = -11, kFirstOwnCode = -1000;
+constexpr int kFailed = -1, kCancelled = -11, kFirstOwnCode = -1000;
 
 LONG ToSide(DWORD side) { return static_cast<LONG>(std::min<DWORD>(side, INT32_MAX)); }
 
@@ -73,11 +75,13 @@ int PageDecodeState::ReadPageInfo(IDP_PageInfoS& info) const {
 
 IDP_DecodeParamsS PageDecodeState::MakeParams() const {
   const IImageDecodeRequest& request = m_record.request;
+  const SIZE fitted = m_record.developSize;
+  const SIZE size = fitted.cx > 0 && fitted.cy > 0 ? fitted : m_record.targetSize;
   return {.flags = (request.deep ? 0x02u : 0) | (request.keepAlpha ? 0x04u : 0) |
                    (request.extraDecoderFlag ? 0x08u : 0),
           .page = m_record.pageIndex,
-          .width = static_cast<DWORD>(m_record.targetSize.cx),
-          .height = static_cast<DWORD>(m_record.targetSize.cy),
+          .width = static_cast<DWORD>(size.cx),
+          .height = static_cast<DWORD>(size.cy),
           .kind = static_cast<DWORD>(request.decodeKind),
           .progress = request.progressCallback,
           .progressContext = request.progressContext};
@@ -93,14 +97,39 @@ int PageDecodeState::CallDecoder(IDP_DecodeParamsS params, CDIBHandle& image) {
   if (code != 0) return code == kCancelled || code <= kFirstOwnCode ? code : kFailed;
   if (!image && (result.dib || !result.metafile)) return kFailed;
   m_resultFlags = static_cast<DWORD>(result.flags);
-  // No undeveloped picture may pass as a finished one.
-  if (m_record.isRawDecoder && m_resultFlags & kHasRawInfo) return kNotSupported;
+  if (m_resultFlags & kHasRawInfo && result.raw) m_raw.Copy(*result.raw);
 
   if (image && m_record.request.keepAlpha && image->HasAlpha() && m_resultFlags & kPremultiplied)
     image = UnpremultiplyAlpha(image);
+  if (image && HasSettings()) {
+    image = Develop(image);
+    constexpr DWORD kTurnedQuarter = 0x08;
+    if (std::abs(m_raw.info.rotation % 180) == 90) m_resultFlags |= kTurnedQuarter;
+  }
   if (image && !m_record.request.deep && image->GetBitCount() == 64)
     image = ConvertDIBToFormat(image, kFormat24);
   return image || !result.dib ? 0 : kFailed;
+}
+
+// Those of a raw picture are its camera's.
+bool PageDecodeState::HasSettings() const {
+  return !m_record.request.rawInfoWanted &&
+         !(m_record.isRawDecoder ? m_raw.text : m_record.developText).empty();
+}
+
+CDIBHandle PageDecodeState::Develop(const CDIBHandle& image) const {
+  const IImageDecodeRequest& request = m_record.request;
+  const int level = m_raw.info.halfSizeLevel;
+  return ApplyDevelopProcessing(
+      image, {.settings = m_record.developText.c_str(),
+              .renderScale = m_record.isRawDecoder && level > 0 ? std::ldexp(1.0, -level) : 1,
+              .progress = {request.progressCallback, request.progressContext},
+              .inPlace = true,
+              .eightBitOutput = !request.deep,
+              .isRaw = m_record.isRawDecoder,
+              .asShotMultipliers = m_raw.factors,
+              .rawInfo = &m_raw.info,
+              .cameraCurves = m_raw.text.c_str()});
 }
 
 int PageDecodeState::DecodeWhole() {
@@ -124,7 +153,7 @@ int PageDecodeState::MakeWhole() {
 
   IDP_PageInfoS info{};
   if (int code = ReadPageInfo(info)) return code;
-  if (!request.deep) {
+  if (!request.deep && !request.rawInfoWanted && !KeepsFullSize()) {
     image = Shrink(image, {ToSide(info.width), ToSide(info.height)});
     if (image) image = ReduceColors(image);
     if (image && request.gamma > 0 && request.gamma != 1) image = CorrectGamma(image, request.gamma);

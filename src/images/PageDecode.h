@@ -3,6 +3,7 @@
 
 #include <memory>
 
+#include "images/RawPicture.h"
 #include "imaging/core/DIBHandle.h"
 #include "plugins/DecoderPlugIn.h"
 #include "plugins/PlugInRecords.h"
@@ -28,6 +29,8 @@ struct IImageDecodeRequest {
   bool keepTargetSize = true;     // for the kinds 0 and 3, off: fits what the decoder delivers anew
   bool deep = false;              // 16 bits a channel, where the picture has them
   bool extraDecoderFlag = false;  // the decoder's
+  bool rawInfoWanted = false;  // pictures stay as the decoder delivers them, and the image keeps what it told
+  bool fullSizeRaw = false;    // raw pictures aren't made smaller
   FilterProgressCallback progressCallback = nullptr;
   void* progressContext = nullptr;
 };
@@ -37,6 +40,8 @@ struct PageDecodeRecord {
   DWORD pageIndex = 0;
   SIZE targetSize = {0, 0};  // of the result; 0 for pages that don't tell their size
   bool isRawDecoder = false;
+  std::u16string developText;  // settings for the page; without any it stays as it is
+  SIZE developSize = {0, 0};   // to decode at, so that the developed page fits the target; 0: that itself
 };
 
 struct DeletePalette {
@@ -79,13 +84,17 @@ class PageDecodeState {
   // What has been decoded so far. It may be taken away.
   DecodedPage& GetPage() { return m_page; }
   DWORD GetResultFlags() const { return m_resultFlags; }  // as IDP_DecodeResultS has them
+  const RawPicture& GetRawPicture() const { return m_raw; }
   bool IsAutoRotated() const { return m_decoder.IsAutoRotated(m_image) == 0; }
 
  private:
   int ReadPageInfo(IDP_PageInfoS& info) const;
   IDP_DecodeParamsS MakeParams() const;
-  // What the decoder makes of the whole page: an image, a metafile or both.
+  // What the decoder makes of the whole page: an image, which is developed then, a metafile or both.
   int CallDecoder(IDP_DecodeParamsS params, CDIBHandle& image);
+  bool HasSettings() const;
+  CDIBHandle Develop(const CDIBHandle& image) const;
+  bool KeepsFullSize() const { return m_record.request.fullSizeRaw && m_raw.info.halfSizeLevel == 0; }
   int MakeWhole();
   CDIBHandle Shrink(const CDIBHandle& image, SIZE pageSize) const;
   CDIBHandle ReduceColors(const CDIBHandle& image) const;
@@ -95,6 +104,7 @@ class PageDecodeState {
   const PageDecodeRecord m_record;
   DecodedPage m_page;
   DWORD m_resultFlags = 0;
+  RawPicture m_raw;
 
   // Pages that come in steps. Without lines the page was made when the steps began.
   int StartLines();

@@ -52,7 +52,9 @@ int PageDecodeState::StartLines() {
   if (page.flags & kScalable) return DecodeWhole();
 
   IDP_DecodeParamsS params = MakeParams();
-  m_isStepping = m_decoder.CallForImage(IDP_PageDecodeStart, m_image, &params, &m_start) == 0;
+  // What is to be developed has to be there as a whole.
+  m_isStepping =
+      !HasSettings() && m_decoder.CallForImage(IDP_PageDecodeStart, m_image, &params, &m_start) == 0;
   if (!m_isStepping || !IsKnown(m_start)) {
     StopDecoder();
     if (int code = DecodeWholeForSteps(params)) return code;
@@ -64,6 +66,7 @@ int PageDecodeState::StartLines() {
   const SIZE delivered = {m_start.width, m_start.height};
   SIZE size = m_record.targetSize;
   if (size.cx < 1 || size.cy < 1) size = ::GetTargetSize(request, delivered, false);
+  if (m_source && KeepsFullSize()) size = delivered;
   size = {std::min(size.cx, delivered.cx), std::min(size.cy, delivered.cy)};
   const bool isFarSmaller =
       page.width / static_cast<DWORD>(size.cx) > 3 || page.height / static_cast<DWORD>(size.cy) > 3;

@@ -4,10 +4,13 @@
 // own: it words them in its GetError entry.
 #pragma once
 
+#include <cstddef>
+
 #include "imaging/core/Progress.h"
 #include "platform/gdi/BitmapHeaders.h"
 #include "platform/gdi/Metafiles.h"
 
+class CRAWRenderParams;
 class MD_MetadataList;
 
 // An identifier of four characters, the first in the lowest byte.
@@ -114,12 +117,50 @@ struct IDP_DecodeParamsS {
 };
 static_assert(sizeof(IDP_DecodeParamsS) == 64);
 
+// How the samples of a raw picture lie.
+struct IDP_RawSensorS {
+  int32_t scaleFactor, blackLevel, colorPlanes, whiteLevel;
+  uint32_t patternCode;  // 0 for whole pixels
+  int32_t decimation, columnDecimation;
+  int32_t halfSizeLevel;  // the picture has 1 / 2^n of the size
+};
+
+// What a decoder for raw pictures tells besides the pixels. Numbers with a number for a name are passed on.
+struct IDP_RawDecodeInfoS {
+  // Which of the parts hold something: 0x01 the text, 0x02 the factors, 0x04 the sensor (and the multipliers,
+  // with 0x80), 0x08 the second values, the texts and the third value, 0x10 rotation and flip, 0x20 the
+  // fourth values, 0x40 the parameters.
+  DWORD parts;
+  const char16_t* rawText;  // settings that came with the picture
+  float factors[4];         // the white as the camera saw it
+  uint8_t unread1[192];
+  IDP_RawSensorS sensor;
+  DWORD values2[5];
+  char16_t text1[255], text2[255], text3[256];
+  uint8_t unread2[32];
+  DWORD value3, unread4;
+  int32_t rotation;  // in degrees
+  int32_t flip;
+  DWORD values4[4];
+  uint8_t unread3[48];
+  const CRAWRenderParams* renderParams;
+  double multipliers[4];
+};
+static_assert(offsetof(IDP_RawDecodeInfoS, rawText) == 8 && offsetof(IDP_RawDecodeInfoS, factors) == 16 &&
+              offsetof(IDP_RawDecodeInfoS, sensor) == 224 && offsetof(IDP_RawDecodeInfoS, values2) == 256 &&
+              offsetof(IDP_RawDecodeInfoS, text1) == 276 && offsetof(IDP_RawDecodeInfoS, text2) == 786 &&
+              offsetof(IDP_RawDecodeInfoS, text3) == 1296 && offsetof(IDP_RawDecodeInfoS, value3) == 1840 &&
+              offsetof(IDP_RawDecodeInfoS, rotation) == 1848 &&
+              offsetof(IDP_RawDecodeInfoS, values4) == 1856 &&
+              offsetof(IDP_RawDecodeInfoS, renderParams) == 1920 &&
+              offsetof(IDP_RawDecodeInfoS, multipliers) == 1928);
+
 struct IDP_DecodeResultS {
   uint64_t flags;
   HGLOBAL dib;  // a packed bitmap
   HENHMETAFILE metafile;
   uint8_t unread[16];
-  void* raw;
+  const IDP_RawDecodeInfoS* raw;  // the decoder's; read at once
 };
 static_assert(sizeof(IDP_DecodeResultS) == 48);
 

@@ -93,7 +93,10 @@ TEST_F(Images, KnowTheirPages) {
 
   image.Reset(true);
   EXPECT_FALSE(image.GetPage(-1));
-  image.SetDevelopedSize({12, 10});
+  const std::u16string settings =
+      u"<command><name/><parameters><int id=\"CroppedRotatedWidth\">12</int>"
+      u"<int id=\"CroppedRotatedHeight\">10</int></parameters></command>";
+  image.SetDevelopSettings(settings.c_str(), static_cast<int>(settings.size()));
   EXPECT_EQ(image.CountPages(), 0);
   EXPECT_EQ(image.GetPage(2)->info.width, 12u);
   EXPECT_EQ(image.GetDecoderSize().cx, 16);

@@ -146,17 +146,24 @@ TEST_F(PageDecodeTest, SaysWhyAPageCannotBeHad) {
   EXPECT_TRUE(open->Decode({}));
 }
 
-TEST_F(PageDecodeTest, LeavesUndevelopedPicturesAlone) {
+TEST_F(PageDecodeTest, KeepsWhatRawDecodersTell) {
   Register("raw_pages.qpx");
   for (PlugIn* plugIn : manager.GetPlugIns())
     plugIn->SetFlag(PlugIn::kEnabled, plugIn->GetPath().find(u"raw_pages") != std::u16string::npos);
-  for (DWORD flags : {0, 1}) {
-    CPages pages({{.width = 4, .height = 3, .resultFlags = flags}});
-    EXPECT_TRUE(pages->IsRawImage());
-    EXPECT_EQ(pages->Decode({}), flags == 0);
-    EXPECT_EQ(pages->GetLastResult(), flags ? -8 : 0);
-    EXPECT_EQ(pages->DecodeStart({}), flags == 0);
-  }
+  CPages pages({{.width = 4, .height = 3, .hasRawInfo = true}});
+  EXPECT_TRUE(pages->IsRawImage());
+  float factors[4] = {};
+  ASSERT_TRUE(pages->Decode({.decodeKind = 5}));
+  EXPECT_FALSE(pages->HasRawInfo() || pages->GetRawFactors(factors));
+  EXPECT_EQ(pages->GetRawInfo().text1.size(), 255u);
+  EXPECT_EQ(pages->GetRawInfo().values2, (std::array<uint32_t, 5>{1, 2, 0, 4, 5}));
+  EXPECT_EQ(pages->GetRawInfo().rotation, 0);
+
+  ASSERT_TRUE(pages->Decode({.rawInfoWanted = true}));
+  EXPECT_TRUE(pages->HasRawInfo() && pages->GetRawFactors(factors));
+  EXPECT_EQ(factors[2], 1.5f);
+  EXPECT_EQ(pages->GetRawInfo().rotation, 90);
+  EXPECT_EQ(pages->GetRawInfo().text3.size(), 256u);
 }
 
 TEST_F(PageDecodeTest, ReportsTheDecodersMarks) {

@@ -66,7 +66,7 @@ TEST_F(Manager, FindsTheDecoderThatOpensAFile) {
 TEST_F(Manager, TheOrderOfTheUserDecides) {
   Install("good", "b.qpx");
   Install("good", "a.qpx");
-  EXPECT_EQ(manager->ScanFolders(kDecoderPlugIns), 3) << "with the one beside this program";
+  EXPECT_EQ(manager->ScanFolders(kDecoderPlugIns), 4) << "with the two beside this program";
   EXPECT_EQ(platform::Utf8(manager->FindDecoderByExtension(u"tst")->GetFileName()), "a.qpx");
   manager->GetPlugIns()[0]->m_orderKey = 5;
   EXPECT_EQ(platform::Utf8(manager->FindDecoderByExtension(u"tst")->GetFileName()), "b.qpx");
@@ -82,8 +82,8 @@ TEST_F(Manager, OnlyFilesAreModules) {
   ASSERT_EQ(mkfifo(pipe.c_str(), 0600), 0);
   std::filesystem::create_symlink(pipe, folder.path + "/link.qpx");
   std::filesystem::create_symlink(std::string(FIXTURES) + "/good.qpx", folder.path + "/good.qpx");
-  EXPECT_EQ(CountLoads([&] { manager->ScanFolders(kDecoderPlugIns); }), 2)
-      << "with the one beside this program";
+  EXPECT_EQ(CountLoads([&] { manager->ScanFolders(kDecoderPlugIns); }), 3)
+      << "with the two beside this program";
   EXPECT_TRUE(manager->FindDecoderByExtension(u"tst"));
   EXPECT_EQ(manager->RegisterPlugIn(kDecoderPlugIns, folder.Drive() + u"\\pipe.qpx"), 0);
 }

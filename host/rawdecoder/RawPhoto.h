@@ -1,0 +1,53 @@
+// One photo as the sensor saw it, read with the packaged library for raw files. What the host's development
+// makes of it goes along: pattern, white balance and colours of the camera.
+#pragma once
+
+#include <libraw/libraw.h>
+
+#include <memory>
+#include <span>
+#include <string>
+
+#include "develop/render/RAWRenderParams.h"
+#include "plugins/PlugInRecords.h"
+
+class CRawPhoto {
+ public:
+  // Throws CFailure for files of other kinds. Whoever opens it keeps the bytes.
+  explicit CRawPhoto(std::span<const BYTE> file);
+
+  // Of the upright picture, as callers show it.
+  DWORD GetWidth() const { return IsTurned() ? m_height : m_width; }
+  DWORD GetHeight() const { return IsTurned() ? m_width : m_height; }
+  DWORD GetFormatId() const { return m_formatId; }
+
+  // The picture lies as the sensor does. What the result says of it lasts until the next decode.
+  void Decode(const IDP_DecodeParamsS& params, IDP_DecodeResultS& result);
+
+ private:
+  struct Levels;
+
+  libraw_data_t& Data() const { return m_library->imgdata; }
+  bool IsTurned() const { return m_rotation % 180 != 0; }
+  bool IsMosaic() const { return Data().idata.filters != 0 && Data().rawdata.raw_image; }
+  int GetColor(int row, int column) const;  // 0 to 2; rows count from the top
+  const uint16_t* GetSamples(int row) const;
+  uint32_t GetPatternCode() const;  // as the host names it; 0 for whole pixels
+  void AlignSixBySix();
+  void Unpack();
+  void ReadColors();
+
+  void WriteMosaicRow(const Levels& levels, int row, uint16_t* pixels) const;
+  void WriteHalfRow(const Levels& levels, int row, uint16_t* pixels) const;  // a pixel for each 2 x 2 cells
+  void WritePlainRow(const Levels& levels, int row, uint16_t* pixels) const;
+
+  std::unique_ptr<LibRaw> m_library;  // large
+  DWORD m_formatId = 0;
+  int m_left = 0, m_top = 0, m_width = 0, m_height = 0;  // what is used of the picture on the sensor
+  int m_rotation = 0;                                    // in degrees, clockwise
+  bool m_isUnpacked = false;
+
+  IDP_RawDecodeInfoS m_info = {};
+  CRAWRenderParams m_renderParams;
+  std::u16string m_curves;
+};
