@@ -89,10 +89,22 @@ class CDevelopProcessor : public TFilter<CDevelopProcessor, CDevelopParams> {
   CDIBHandle RenderMode0(CDIBHandle source, const CDevelopParams& params);
   CDIBHandle DemosaicRaw(const CDIBHandle& source, const RECT& region, const CDevelopParams& params,
                          bool inPlace);
-  void TransformLocalMasks(LocalAdjustmentGroup& group, const CDevelopParams& params, bool isRaw);
+  // Brings the masks of local adjustments into the shape of the developed picture.
+  void TransformLocalMasks(CDevelopParams& params, bool isRaw);
   // The full size is the key by which the images are known; null: their own.
   bool PrepareLocalContrastImages(const CDIBHandle& image, const CDevelopParams& params,
                                   const SIZE* fullSize);
+
+  // RenderSteps.cpp
+  bool IsWarpedByLens(const CDIBHandle& image) const;  // and the file tells how to mend it
+  // The source may be that part of a picture of the full size.
+  CDIBHandle CorrectFileWarp(const CDIBHandle& image, const Progress& progress, const RECT& source = {},
+                             SIZE fullSize = {});
+  // Camera colours, the mask of fringed edges when it is needed, then tones.
+  CDIBHandle ApplyRawPair(const CDIBHandle& image, CDevelopParams& params, const ToneStep& step,
+                          const Progress& first, const Progress& second);
+  CDIBHandle MendRedEyes(const CDIBHandle& image, const CDevelopParams& params, const RECT& region,
+                         SIZE sourceSize, SIZE fullSize, bool inPlace);
 
   // RenderInteractive.cpp
   CDIBHandle RenderMode1(CDIBHandle source, const CDevelopParams& params);
@@ -152,6 +164,7 @@ class CDevelopProcessor : public TFilter<CDevelopProcessor, CDevelopParams> {
 
   // Light
   CLocalContrastEnhancement m_localContrast;
+  SIZE m_localContrastKey = {};
   CLCELightCurve m_lightCurve;
   std::unique_ptr<LevelHistogram> m_lightHistogram1 = std::make_unique<LevelHistogram>(),
                                   m_lightHistogram2 = std::make_unique<LevelHistogram>();

@@ -1,24 +1,9 @@
 // Stages that are still being written: settings that need one give an empty result until then.
-#include "develop/render/ApplyDevelopProcessing.h"
 #include "develop/render/DevelopProcessor.h"
 
 void CDevelopProcessor::SetRenderRequest(const DevelopRenderRequest& request) { m_request = request; }
 void CDevelopProcessor::ResetCaches() {}
 void CDevelopProcessor::InvalidateCaches(const CDevelopParams&, const CDIBHandle&) {}
-
-CDIBHandle CDevelopProcessor::RenderMode0(CDIBHandle, const CDevelopParams&) { return {}; }
-CDIBHandle CDevelopProcessor::DemosaicRaw(const CDIBHandle&, const RECT&, const CDevelopParams&, bool) {
-  return {};
-}
-void CDevelopProcessor::TransformLocalMasks(LocalAdjustmentGroup&, const CDevelopParams&, bool) {}
-bool CDevelopProcessor::PrepareLocalContrastImages(const CDIBHandle&, const CDevelopParams&, const SIZE*) {
-  return false;
-}
-CDIBHandle ApplyDevelopProcessing(const CDIBHandle&, const DevelopJob&) { return {}; }
-SIZE GetDevelopedSize(SIZE size, int, const CDevelopParams&, const DevelopRenderRequest&) { return size; }
-SIZE FitDevelopOutputSize(SIZE target, SIZE, const CDevelopParams&, const DevelopRenderRequest&) {
-  return target;
-}
 
 CDIBHandle CDevelopProcessor::RenderMode1(CDIBHandle, const CDevelopParams&) { return {}; }
 CDIBHandle CDevelopProcessor::RenderMode2(CDIBHandle, const CDevelopParams&) { return {}; }

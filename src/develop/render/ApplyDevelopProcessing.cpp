@@ -1,0 +1,105 @@
+#include "develop/render/ApplyDevelopProcessing.h"
+
+#include "develop/corrections/PerspectiveQuad.h"
+#include "develop/render/DevelopProcessor.h"
+#include "develop/settings/DevelopDocument.h"
+#include "develop/settings/OldSettings.h"
+#include "filters/geometry/FreeAngleRotate.h"
+#include "foundation/system/DebugOutput.h"
+#include "foundation/text/ResourceStrings.h"
+#include "imaging/core/ParallelRows.h"
+#include "imaging/core/SaturateToInt.h"
+#include "imaging/processing/FlipRotate.h"
+#include "imaging/processing/Geometry.h"
+
+namespace {
+
+void SetLocalMasks(CDevelopParams& params, const LocalMasks& masks, int state) {
+  CDevelopParams::GroupList groups;
+  params.CollectLocalAdjustmentGroups(&groups);
+  for (LocalAdjustmentGroup& group : groups) {
+    const auto found = masks.find({group.ToolKind, group.MaskKind});
+    if (found == masks.end()) continue;
+    for (size_t i = 0; i < group.Entries.size(); ++i) {
+      if (!found->second[i]) continue;
+      group.Entries[i].Mask = found->second[i];
+      group.MaskState = state;
+    }
+  }
+}
+
+void SetRawRequest(DevelopRenderRequest& request, CDevelopParams& params, const DevelopJob& job) {
+  if (job.asShotMultipliers) std::ranges::copy(*job.asShotMultipliers, request.asShotMultipliers.begin());
+  if (job.rawInfo) request.rawInfo = *job.rawInfo;
+  request.demosaic = 1;
+  ReadLegacyCurveSettings(job.cameraCurves ? WStringFromTextOrId(job.cameraCurves) : u"", &request, nullptr);
+  if (params.ColorProfile.Active) return;
+  params.ColorProfile.Active = 1;
+  params.ColorProfile.ProfileName = request.rawInfo.renderParams.GetColorProfileName();
+}
+
+void MakeOpaque(const CDIB& image) {
+  ParallelRows(LoopOver(image), [&](int y, int) {
+    Rgba64* row = PixelRow<Rgba64>(image, y);
+    for (int x = 0; x < image.GetWidth(); ++x) row[x].alpha = 65535;
+  });
+}
+
+}  // namespace
+
+CDIBHandle ApplyDevelopProcessing(const CDIBHandle& source, const DevelopJob& job) {
+  CDevelopParams params(job.isRaw);
+  if (job.settings && *job.settings) ReadDevelopSettingsAllGroups(job.settings, params);
+  if (job.localMasks) SetLocalMasks(params, *job.localMasks, job.maskState);
+
+  DevelopRenderRequest request;
+  request.renderScale = job.renderScale;
+  request.eightBitOutput = job.eightBitOutput;
+  request.rawPath = job.isRaw;
+  if (job.isRaw) SetRawRequest(request, params, job);
+  params.ReportTo(job.progress);
+  params.m_bInPlace = job.inPlace;
+
+  auto processor = std::make_unique<CDevelopProcessor>();
+  processor->SetRenderRequest(request);
+  CDIBHandle result = processor->Run(source, &params);
+  if (!result)
+    DebugPrintf(u"ApplyDevelopProcessing: Failed!\n");
+  else if (job.isRaw && result->GetPixelFormat() == kFormat64)
+    MakeOpaque(*result);
+  return result;
+}
+
+SIZE GetDevelopedSize(SIZE size, int renderMode, const CDevelopParams& params,
+                      const DevelopRenderRequest& request) {
+  if (!params.IsGeometryActive(request) || (renderMode != 0 && renderMode != 3)) return size;
+  constexpr int kAngles[] = {-90, 0, 90, 180};
+  const int turns = params.Rotation.Rotate90;
+  int angle = params.Rotation.Active && turns >= -1 && turns <= 2 ? kAngles[turns + 1] : 0;
+  if (request.rawPath) angle = static_cast<int>((int64_t{angle} + request.rawInfo.rotation) % 360);
+  size = GetRightAngleRotatedSize(size, angle);
+
+  if (params.IsPerspectiveActive())
+    size = ComputePerspectiveQuad(size, params).size;
+  else if (params.IsStraightenActive())
+    size = GetRotatedSize(size, params.Rotation.StraightenAngle);
+  if (!params.IsCropActive()) return size;
+  auto cut = [](double from, double to, int side) { return SaturateToInt((to - from) * side + 0.5); };
+  return {cut(params.Crop.Left, params.Crop.Right, size.cx),
+          cut(params.Crop.Top, params.Crop.Bottom, size.cy)};
+}
+
+SIZE FitDevelopOutputSize(SIZE target, SIZE source, const CDevelopParams& params,
+                          const DevelopRenderRequest& request) {
+  if (!params.IsGeometryActive(request)) return target;
+  auto fits = [target](SIZE size) { return size.cx <= target.cx && size.cy <= target.cy; };
+  if (fits(source)) return source;
+  SIZE larger = source;
+  for (int perCent = 100; perCent > 0; --perCent) {
+    auto part = [perCent](int side) { return static_cast<int>(int64_t{side} * perCent / 100); };
+    const SIZE size = {part(source.cx), part(source.cy)};
+    if (fits(GetDevelopedSize(size, 0, params, request))) return larger;
+    if (perCent > 1) larger = size;
+  }
+  return larger;
+}

@@ -1,0 +1,59 @@
+#include "develop/render/RenderSteps.h"
+
+#include "develop/corrections/DevelopRedEye.h"
+#include "develop/render/DevelopProcessor.h"
+#include "imaging/conversion/ConvertDIB.h"
+
+bool MakeEightBits(CDIBHandle& image) {
+  const DWORD flags = image->GetFlags();
+  if (!ConvertDIBTo8BitPerChannel(image) || !image) return false;
+  image->AddFlags(flags);
+  return true;
+}
+
+bool CDevelopProcessor::IsWarpedByLens(const CDIBHandle& image) const {
+  return m_request.rawPath && !m_request.rawInfo.renderParams.m_warp.IsNOPAll() &&
+         !(image->GetFlags() & kFlagUnwarped);
+}
+
+CDIBHandle CDevelopProcessor::CorrectFileWarp(const CDIBHandle& image, const Progress& progress,
+                                              const RECT& source, SIZE fullSize) {
+  CDNGLensCorrectionParams params(
+      {.m_WarpParams = m_request.rawInfo.renderParams.m_warp, .m_rcSource = source, .m_sizeFull = fullSize});
+  params.ReportTo(progress);
+  CDIBHandle result = m_dngLensCorrection.Run(image, &params);
+  if (result) result->AddFlags(kFlagUnwarped);
+  return result;
+}
+
+CDIBHandle CDevelopProcessor::ApplyRawPair(const CDIBHandle& image, CDevelopParams& params,
+                                           const ToneStep& step, const Progress& first,
+                                           const Progress& second) {
+  ToneStep part = step;
+  part.wantsHistograms = part.finishes = false;
+  params.ReportTo(first);
+  CDIBHandle colors = ApplyRawToneAndColor(image, params, part);
+  if (!colors) return {};
+  part = step;
+  part.rendersCamera = false;
+  if (params.IsDefringeActive())
+    part.edgeMask = BuildEdgeMask(colors, params, static_cast<float>(m_request.renderScale), true);
+  params.ReportTo(second);
+  return ApplyRawToneAndColor(colors, params, part);
+}
+
+CDIBHandle CDevelopProcessor::MendRedEyes(const CDIBHandle& image, const CDevelopParams& params,
+                                          const RECT& region, SIZE sourceSize, SIZE fullSize, bool inPlace) {
+  CRedEyeParams eyes({.m_vecEyePositions = params.RedEye.EyePositions,
+                      .m_vecEyeSizes = params.RedEye.EyeSizes,
+                      .m_vecEyeDarkeningAmounts = params.RedEye.EyeDarkeningAmounts});
+  eyes.ReportTo(params);
+  eyes.m_bInPlace = inPlace;
+  CDevelopRedEye filter;
+  filter.SetGeometryContext({.image = region,
+                             .source = sourceSize,
+                             .output = fullSize,
+                             .rawInfo = &m_request.rawInfo,
+                             .settings = &params});
+  return filter.Run(image, &eyes);
+}

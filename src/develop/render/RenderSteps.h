@@ -1,0 +1,28 @@
+// What the render paths share besides the stages.
+#pragma once
+
+#include "imaging/core/DIB.h"
+#include "imaging/core/Progress.h"
+
+// What a picture has been through, so that nothing runs twice.
+inline constexpr DWORD kFlagUnwarped = 1, kFlagRetouched = 16;
+
+// Gives each stage its share of the whole, by what it weighs.
+class StageProgress {
+ public:
+  StageProgress(const Progress& all, double total) : m_all(all), m_total(total) {}
+
+  Progress Next(double weight) {
+    const double before = m_done;
+    m_done += weight;
+    return m_total > 0 ? m_all.Step(before / m_total, m_done / m_total) : m_all;
+  }
+
+ private:
+  const Progress m_all;
+  const double m_total;
+  double m_done = 0;
+};
+
+// To 8 bits a channel; the flags stay. False when it fails.
+bool MakeEightBits(CDIBHandle& image);
