@@ -5,6 +5,8 @@
 
 #include "bench/Compare.h"
 #include "bench/OpenCv.h"
+#include "develop/corrections/DNGLensCorrection.h"
+#include "develop/corrections/VignetteCorrection.h"
 #include "filters/geometry/DistortionCorrection.h"
 #include "filters/geometry/DistortionModel.h"
 #include "filters/geometry/FreeAngleRotate.h"
@@ -47,7 +49,7 @@ void Compare(const Warping& warping, const CDIBHandle& source, int threads) {
   cv::Mat from = bench::MatOver(source), to(ours->GetHeight(), ours->GetWidth(), CV_8UC3);
   warping.theirs(from, to);
   std::string difference = std::to_string(AverageDifference(bench::MatOver(ours), to)).substr(0, 4);
-  bench::Compare({.name = std::string(warping.name) + ", bicubic, " + std::to_string(threads) +
+  bench::Compare({.name = std::string(warping.name) + ", " + std::to_string(threads) +
                           (threads == 1 ? " thread" : " threads"),
                   .amount = 24,
                   .unit = "MP/s",
@@ -74,33 +76,81 @@ void SquareUp(const cv::Mat& from, cv::Mat& to) {
   cv::warpPerspective(from, to, cv::getPerspectiveTransform(frame, corners), to.size(), cv::INTER_CUBIC);
 }
 
+using Maps = std::pair<cv::Mat, cv::Mat>;
+
+// What offsets from the middle are multiplied by goes by their length.
+Maps MakeMaps(const std::function<double(double length)>& bend) {
+  Maps maps = {{kHeight, kWidth, CV_32F}, {kHeight, kWidth, CV_32F}};
+  for (int y = 0; y < kHeight; ++y) {
+    for (int x = 0; x < kWidth; ++x) {
+      double dx = x - kWidth / 2, dy = y - kHeight / 2, factor = bend(std::hypot(dx, dy));
+      maps.first.at<float>(y, x) = static_cast<float>(dx * factor + kWidth / 2);
+      maps.second.at<float>(y, x) = static_cast<float>(dy * factor + kHeight / 2);
+    }
+  }
+  return maps;
+}
+
 // The maps stand ready.
 void Straighten(const cv::Mat& from, cv::Mat& to) {
-  static const auto kMaps = [] {
-    std::pair<cv::Mat, cv::Mat> maps = {{kHeight, kWidth, CV_32F}, {kHeight, kWidth, CV_32F}};
-    const double diagonal = std::hypot(kWidth, kHeight);
-    for (int y = 0; y < kHeight; ++y) {
-      for (int x = 0; x < kWidth; ++x) {
-        double dx = x - kWidth / 2, dy = y - kHeight / 2, radius = std::hypot(dx, dy) / diagonal;
-        double bend = radius == 0 ? 1 : SolveDistortionRadius(0.1, radius) / radius;
-        maps.first.at<float>(y, x) = static_cast<float>(dx * bend + kWidth / 2);
-        maps.second.at<float>(y, x) = static_cast<float>(dy * bend + kHeight / 2);
-      }
-    }
-    return maps;
-  }();
+  static const Maps kMaps = MakeMaps([](double length) {
+    double radius = length / std::hypot(kWidth, kHeight);
+    return radius == 0 ? 1 : SolveDistortionRadius(0.1, radius) / radius;
+  });
   cv::remap(from, to, kMaps.first, kMaps.second, cv::INTER_CUBIC);
 }
 
+// As raw files tell it: for all colours, or for each one.
+dng_warp_params_rectilinear MakeWarp(int planes) {
+  dng_warp_params_rectilinear warp = {.planeCount = planes};
+  for (int i = 0; i < planes; ++i) warp.planes[i].radial = {0.96 + 0.002 * i, 0.03, 0, 0};
+  return warp;
+}
+CDIBHandle Unwarp(const CDIBHandle& source, int planes) {
+  CDNGLensCorrectionParams params({.m_WarpParams = MakeWarp(planes)});
+  return CDNGLensCorrection().Run(source, &params);
+}
+const Maps& MapsOfWarp(int plane) {
+  static const auto kMaps = [] {
+    std::array<Maps, 3> maps;
+    for (int i = 0; i < 3; ++i)
+      maps[i] = MakeMaps([terms = MakeWarp(3).planes[i]](double length) {
+        return terms.EvaluateRatio(std::pow(length / std::hypot(kWidth / 2, kHeight / 2), 2));
+      });
+    return maps;
+  }();
+  return kMaps[plane];
+}
+
+// Colours come as blue, green and red.
+void UnwarpApart(const cv::Mat& from, cv::Mat& to) {
+  std::vector<cv::Mat> colors, straight(3);
+  cv::split(from, colors);
+  for (int i = 0; i < 3; ++i)
+    cv::remap(colors[i], straight[i], MapsOfWarp(2 - i).first, MapsOfWarp(2 - i).second, cv::INTER_CUBIC);
+  cv::merge(straight, to);
+}
+
+// The filter knows the size from the run before.
+CDIBHandle Brighten(const CDIBHandle& source) {
+  static CVignetteCorrection filter;
+  CVignetteCorrectionParams params({.m_nStrength = 60});
+  return filter.Run(source, &params);
+}
+void Multiply(const cv::Mat& from, cv::Mat& to) {
+  static const cv::Mat kGains(kHeight, kWidth, CV_32FC3, cv::Scalar(1.1, 1.1, 1.1));
+  cv::multiply(from, kGains, to, 1, CV_8UC3);
+}
+
 const Warping kWarpings[] = {
-    {.name = "turn by 3 degrees",
+    {.name = "turn by 3 degrees, bicubic",
      .ours =
          [](const CDIBHandle& source) {
            CFreeAngleRotateParams params({.m_dAngle = 3});
            return CFreeAngleRotate().Run(source, &params);
          },
      .theirs = Turn},
-    {.name = "perspective",
+    {.name = "perspective, bicubic",
      .ours =
          [](const CDIBHandle& source) {
            CPerspectiveCorrectionParams params(
@@ -108,13 +158,23 @@ const Warping kWarpings[] = {
            return CPerspectiveCorrection().Run(source, &params);
          },
      .theirs = SquareUp},
-    {.name = "barrel",
+    {.name = "barrel, bicubic",
      .ours =
          [](const CDIBHandle& source) {
            CDistortionCorrectionParams params({.m_nAmount = 10});
            return CDistortionCorrection().Run(source, &params);
          },
      .theirs = Straighten},
+    {.name = "lens warp, one plane, bicubic",
+     .ours = [](const CDIBHandle& source) { return Unwarp(source, 1); },
+     .theirs =
+         [](const cv::Mat& from, cv::Mat& to) {
+           cv::remap(from, to, MapsOfWarp(0).first, MapsOfWarp(0).second, cv::INTER_CUBIC);
+         }},
+    {.name = "lens warp, three planes, bicubic",
+     .ours = [](const CDIBHandle& source) { return Unwarp(source, 3); },
+     .theirs = UnwarpApart},
+    {.name = "vignette, second run", .ours = Brighten, .theirs = Multiply},
 };
 
 }  // namespace

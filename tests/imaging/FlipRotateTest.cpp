@@ -106,6 +106,9 @@ TEST_F(FlipRotate, TurnsClockwiseAndTakesPointsAlong) {
   EXPECT_EQ(corners[0].y, 0);
   EXPECT_EQ(corners[1].x, 0);
   EXPECT_EQ(corners[1].y, 3);
+  POINT far = {INT32_MIN, 5};
+  RotatePOINTsByRightAngle({4, 3}, 180, {&far, 1});
+  EXPECT_EQ(far, (POINT{INT32_MAX, -3}));
 }
 
 TEST_F(FlipRotate, TurnsBareBitmapsAlike) {

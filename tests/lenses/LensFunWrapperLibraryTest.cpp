@@ -11,11 +11,16 @@ using LensFunWrapperLibrary = ImagingTest;
 
 TEST_F(LensFunWrapperLibrary, PicturesAreCorrected) {
   CDIBHandle source = MakePattern({.width = 80, .height = 20});
-  CDistortionCorrectionParams params({.m_bUseLensProfile = true});
-  params.m_pLensProfile = GetLensFunWrapperLibrary().CreateModWrapper({.m_strCameraModel = u"any"});
-  ASSERT_TRUE(params.m_pLensProfile);
-  CDIBHandle result = CDistortionCorrection().Run(source, &params);
-  EXPECT_EQ(PixelRow<Bgr24>(*result, 7)[40], PixelRow<Bgr24>(*source, 7)[50]);
+  for (int i = 0; i < 2; ++i) {
+    {
+      CDistortionCorrectionParams params({.m_bUseLensProfile = true});
+      params.m_pLensProfile = GetLensFunWrapperLibrary().CreateModWrapper({.m_strCameraModel = u"any"});
+      ASSERT_TRUE(params.m_pLensProfile);
+      CDIBHandle result = CDistortionCorrection().Run(source, &params);
+      EXPECT_EQ(PixelRow<Bgr24>(*result, 7)[40], PixelRow<Bgr24>(*source, 7)[50]);
+    }
+    FreeLensFunWrapperLibrary();  // and it is found again
+  }
 }
 
 TEST_F(LensFunWrapperLibrary, PointsGoWithThePictureWhereALensIsKnownAndReady) {

@@ -29,21 +29,23 @@ struct Lens {
 
   dng_warp_params_rectilinear warp;
   double centreX, centreY, radius;
+  double most = 1;  // of the radius, as its share; no constant, or the loop over it isn't vectorised
 };
 
 // Where a row's pixels from x on come from.
 WIDE void Locate(const Lens& lens, int plane, double x, double y, int count, SampleRun::Places& places) {
   const dng_warp_params_rectilinear::Plane terms = lens.warp.planes[plane];
-  const double share = 1 / lens.radius;
-  const double across = x - lens.centreX, up = y - lens.centreY, v = -up * share;
+  // By value, or each place that is written might change them.
+  const double centreX = lens.centreX, centreY = lens.centreY, radius = lens.radius, most = lens.most;
+  const double share = 1 / radius, across = x - centreX, up = y - centreY, v = -up * share;
   for (int i = 0; i < count; ++i) {
     const double dx = across + i, h = dx * share;
     double r2 = h * h + v * v;
-    r2 = r2 > 1 ? 1 : r2;
+    r2 = r2 > most ? most : r2;
     const double ratio = terms.EvaluateRatio(r2);
     const auto shift = terms.EvaluateTangential(r2, {.v = v, .h = h});
-    places.x[i] = ratio * dx + shift.h * lens.radius + lens.centreX;
-    places.y[i] = ratio * up - shift.v * lens.radius + lens.centreY;
+    places.x[i] = ratio * dx + shift.h * radius + centreX;
+    places.y[i] = ratio * up - shift.v * radius + centreY;
   }
 }
 

@@ -80,7 +80,10 @@ PerspectiveQuad ComputePerspectiveQuad(SIZE size, const GlobalSettings& settings
     quad.corners[i] = {SaturateToInt(std::round(corners.x[i])), SaturateToInt(std::round(corners.y[i]))};
   RECT frame;
   GetQuadBoundingRect(&frame, quad.corners.data());
-  for (POINT& corner : quad.corners) corner.x -= frame.left, corner.y -= frame.top;
+  for (POINT& corner : quad.corners) {
+    corner = {SaturateToInt(double{1} * corner.x - frame.left),
+              SaturateToInt(double{1} * corner.y - frame.top)};
+  }
   const SIZE whole = GetRectSize(frame);
   quad.size = {std::max<LONG>(whole.cx, 1), std::max<LONG>(whole.cy, 1)};
   return quad;

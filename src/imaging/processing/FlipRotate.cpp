@@ -7,6 +7,7 @@
 
 #include "imaging/core/DIBFactory.h"
 #include "imaging/core/ParallelRows.h"
+#include "imaging/core/SaturateToInt.h"
 #include "imaging/processing/TransposePixels.h"
 
 namespace {
@@ -179,11 +180,12 @@ bool IP_RotateRightAngleBits(const BITMAPINFOHEADER* sourceHeader, const uint8_t
 
 void RotatePOINTsByRightAngle(SIZE size, int angle, std::span<POINT> points) {
   int turned = NormalizeAngle(angle);
+  auto fromEnd = [](int side, int place) { return SaturateToInt(double{1} * side - 1 - place); };
   for (POINT& point : points) {
     auto [x, y] = point;
-    if (turned == 90) point = {size.cy - 1 - y, x};
-    if (turned == 180) point = {size.cx - 1 - x, size.cy - 1 - y};
-    if (turned == 270) point = {y, size.cx - 1 - x};
+    if (turned == 90) point = {fromEnd(size.cy, y), x};
+    if (turned == 180) point = {fromEnd(size.cx, x), fromEnd(size.cy, y)};
+    if (turned == 270) point = {y, fromEnd(size.cx, x)};
   }
 }
 
