@@ -73,11 +73,7 @@ CDIBHandle ApplyDevelopProcessing(const CDIBHandle& source, const DevelopJob& jo
 SIZE GetDevelopedSize(SIZE size, int renderMode, const CDevelopParams& params,
                       const DevelopRenderRequest& request) {
   if (!params.IsGeometryActive(request) || (renderMode != 0 && renderMode != 3)) return size;
-  constexpr int kAngles[] = {-90, 0, 90, 180};
-  const int turns = params.Rotation.Rotate90;
-  int angle = params.Rotation.Active && turns >= -1 && turns <= 2 ? kAngles[turns + 1] : 0;
-  if (request.rawPath) angle = static_cast<int>((int64_t{angle} + request.rawInfo.rotation) % 360);
-  size = GetRightAngleRotatedSize(size, angle);
+  size = GetRightAngleRotatedSize(size, GetTurnAngle(params, request.rawPath ? &request.rawInfo : nullptr));
 
   if (params.IsPerspectiveActive())
     size = ComputePerspectiveQuad(size, params).size;

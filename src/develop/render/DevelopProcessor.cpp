@@ -1,6 +1,7 @@
 #include "develop/render/DevelopProcessor.h"
 
 #include "develop/render/DevelopQueries.h"
+#include "imaging/core/DIBFactory.h"
 #include "imaging/core/DIBMasks.h"
 #include "imaging/processing/AlphaChannel.h"
 
@@ -52,7 +53,11 @@ CDIBHandle CDevelopProcessor::Process(const CDIBHandle& source, const CFilterPar
       case 4: result = RenderMode4(working, params); break;
     }
   }
-  if (result && result->HasAlpha()) SetAlphaConstant(result, 1);
+  if (result && result->HasAlpha() && !IsAlphaOpaque(result)) {
+    // The caller's own picture stays as it is.
+    if (result == source && !params.m_bInPlace) result = CDIBFactory::GetInstance()->CopyDIB(result);
+    if (result) SetAlphaConstant(result, 1);
+  }
   CopyDevelopSettings(m_lastParams, params);
   return result;
 }

@@ -25,21 +25,3 @@ bool CDevelopProcessor::BuildLightHistograms(const CDIBHandle&, const CDevelopPa
 bool CDevelopProcessor::BuildRawLightHistograms(const CDIBHandle&, const CDevelopParams&, bool) {
   return false;
 }
-
-CDIBHandle CDevelopProcessor::ApplyDetail(const CDIBHandle&, const CDevelopParams&, const DetailStep&) {
-  return {};
-}
-CDIBHandle CDevelopProcessor::ApplyGeometry(const CDIBHandle&, const CDevelopParams&, const GeometryStep&) {
-  return {};
-}
-CDIBHandle CDevelopProcessor::ApplyVignette(const CDIBHandle&, const CDevelopParams&, bool, const RECT*,
-                                            const SIZE*) {
-  return {};
-}
-CDIBHandle CDevelopProcessor::ApplyRetouch(const CDevelopParams&, const CountedRef<CCloneHealCacheMgr>&, SIZE,
-                                           const CropSettings*) {
-  return {};
-}
-CDIBHandle CDevelopProcessor::BuildEdgeMask(const CDIBHandle&, const CDevelopParams&, float, bool) {
-  return {};
-}

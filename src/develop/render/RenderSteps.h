@@ -5,7 +5,8 @@
 #include "imaging/core/Progress.h"
 
 // What a picture has been through, so that nothing runs twice.
-inline constexpr DWORD kFlagUnwarped = 1, kFlagRetouched = 16;
+inline constexpr DWORD kFlagUnwarped = 1, kFlagBrightened = 2, kFlagColorsAligned = 4, kFlagDefringed = 8,
+                       kFlagRetouched = 16;
 
 // Gives each stage its share of the whole, by what it weighs.
 class StageProgress {

@@ -1,0 +1,23 @@
+// Where fringes of colour can sit: the edges of the picture, a little wider than they are.
+#include "develop/render/DevelopProcessor.h"
+#include "filters/blur/GaussianBlur.h"
+#include "filters/edges/Convolve.h"
+#include "imaging/conversion/ConvertDIB.h"
+
+CDIBHandle CDevelopProcessor::BuildEdgeMask(const CDIBHandle& source, const CDevelopParams& params,
+                                            float scale, bool keeps) {
+  if (!source) return {};
+  if (keeps && m_edgeMaskCache && m_edgeMaskCache->IsSameSize(source)) return m_edgeMaskCache;
+  const Progress ask = {params.m_pfnProgress, params.m_pProgressContext};
+  CEdgeDetectParams edgeParams;
+  edgeParams.ReportTo(ask);
+  CDIBHandle edges = CEdgeDetect().Run(source, &edgeParams);
+  if (edges) edges = ConvertDIBToFormat(edges, kFormatGrey8);
+  if (!edges) return {};
+  const float radius = static_cast<float>(params.ChromaticAberration.nDefringeRadius) * scale + 0.5F;
+  CGaussianBlurParams blur({.m_fRadius = radius >= 1 ? radius : 1});
+  blur.ReportTo(ask);
+  edges = CGaussianBlur().Run(edges, &blur);
+  if (keeps && edges) m_edgeMaskCache = edges;
+  return edges;
+}

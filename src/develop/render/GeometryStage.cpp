@@ -1,0 +1,198 @@
+// The picture's shape: turned upright, freed of its lens's faults, squared up, straightened, cropped.
+#include <algorithm>
+
+#include "develop/corrections/LensFunWrapperLibrary.h"
+#include "develop/corrections/ManualDistortion.h"
+#include "develop/corrections/PerspectiveQuad.h"
+#include "develop/render/DevelopProcessor.h"
+#include "develop/render/RenderSteps.h"
+#include "filters/geometry/Crop.h"
+#include "filters/geometry/FreeAngleRotate.h"
+#include "filters/geometry/PerspectiveCorrection.h"
+#include "imaging/core/DIBFactory.h"
+#include "imaging/core/SaturateToInt.h"
+#include "imaging/processing/FlipRotate.h"
+
+int GetTurnAngle(const CDevelopParams& params, const RAWImageInfo* raw) {
+  constexpr int kAngles[] = {-90, 0, 90, 180};
+  const int turns = params.Rotation.Active ? params.Rotation.Rotate90 : 0;
+  const int angle = turns >= -1 && turns <= 2 ? kAngles[turns + 1] : 0;
+  return raw ? static_cast<int>((int64_t{angle} + raw->rotation) % 360) : angle;
+}
+
+RECT GetCropRect(const CropSettings& crop, SIZE size) {
+  auto part = [](double share, int side) { return SaturateToInt(share * side + 0.5); };
+  auto end = [](int first, int length, int side) {
+    return static_cast<LONG>(std::clamp<int64_t>(int64_t{first} + length, 0, side));
+  };
+  const int left = part(crop.Left, size.cx), top = part(crop.Top, size.cy);
+  return {std::max(left, 0), std::max(top, 0), end(left, part(crop.Right - crop.Left, size.cx), size.cx),
+          end(top, part(crop.Bottom - crop.Top, size.cy), size.cy)};
+}
+
+namespace {
+
+// What turning takes away.
+CDIBHandle KeepFlags(CDIBHandle result, const CDIBHandle& source) {
+  if (result) result->AddFlags(source->GetFlags());
+  return result;
+}
+
+}  // namespace
+
+CDIBHandle CDevelopProcessor::ApplyVignette(const CDIBHandle& source, const CDevelopParams& params,
+                                            bool inPlace, const RECT* region, const SIZE* fullSize) {
+  if (!source) return {};
+  CVignetteCorrectionParams vignette(
+      {.m_nRadius = params.Vignette.Radius, .m_nStrength = params.Vignette.Strength});
+  if (m_request.rawPath && source->GetBitCount() == 64) {
+    vignette.m_nWhiteLevel = SaturateToInt(RawColorRenderer::GetWhiteLevel(params, m_request));
+    vignette.m_bUseWhiteLevel = true;
+  }
+  if (region && fullSize) vignette.m_rcRect = *region, vignette.m_sizeFull = *fullSize;
+  vignette.ReportTo({params.m_pfnProgress, params.m_pProgressContext});
+  vignette.m_bInPlace = inPlace;
+  CDIBHandle result = m_vignette.Run(source, &vignette);
+  if (result) result->AddFlags(kFlagBrightened);
+  return result;
+}
+
+CDIBHandle CDevelopProcessor::CorrectLens(const CDIBHandle& image, const CDevelopParams& params,
+                                          const GeometryStep& step, int quality, const Progress& progress) {
+  const LensDistortionSettings& lens = params.LensDistortion;
+  const ChromaticAberrationSettings& fringes = params.ChromaticAberration;
+  const int mode = m_request.renderMode;
+  const bool isPreview = IsGeometryPreview();
+  const ManualDistortion manual = GetManualDistortion(lens, image->GetSize());
+  const bool usesProfile = lens.bActive && lens.bIsAutoCorrectionEnabled;
+
+  DistortionCorrectionFields fields = {
+      .m_nAmount = lens.bActive ? manual.amount : 0,
+      .m_nMode = manual.mode,
+      .m_bKeepEdges = !isPreview,
+      .m_bSmoothEdges = isPreview,
+      .m_clrBackground = static_cast<COLORREF>(m_request.geometryFilterOption),
+      .m_nInterpolation = quality,
+      .m_nScale = lens.bActive ? manual.scale : 100,
+      .m_rcSource = m_request.region,
+      .m_bUseLensProfile = usesProfile};
+  if (m_request.fullImage) {
+    const SIZE full = m_request.fullImage->GetSize();
+    const bool isFull = image->GetSize() == full;
+    fields.m_sizeFull = isFull || m_lastPreviewSize == SIZE{} ? full : m_lastPreviewSize;
+  }
+  const bool isWhole =
+      mode == 2 || mode == 3 ? image->GetSize() == fields.m_sizeFull : IsRectEmpty(&m_request.region);
+  fields.m_bUseSourceGeometry = m_request.regionLensFlag && !isWhole;
+  if (!step.skipsColorCorrections) {
+    fields.m_bUseLensProfileTCA = lens.AutoLensCorrectionParams.m_bDoTCA != 0;
+    if (params.IsLateralColorActive())
+      fields.m_nRedCyan = fringes.nRedCyan, fields.m_nBlueYellow = fringes.nBlueYellow;
+    if (params.IsDefringeActive() && !m_request.rawPath) {
+      fields.m_nDefringeStrength = fringes.nDefringeStrength;
+      fields.m_nDefringeRadius = fringes.nDefringeRadius;
+      fields.m_nDefringeColor = fringes.nDefringeColor;
+    }
+  }
+  CDistortionCorrectionParams correction(fields);
+  if (usesProfile) {
+    correction.m_pLensProfile = GetLensFunWrapperLibrary().CreateModWrapper(lens.AutoLensCorrectionParams);
+    if (correction.m_pLensProfile && step.skipsColorCorrections)
+      correction.m_pLensProfile->SetMapChannelsApart(0);
+  }
+  correction.ReportTo(progress);
+  correction.m_fPixelScale = static_cast<float>(m_request.renderScale);
+  CDIBHandle result = CDistortionCorrection().Run(image, &correction);
+  if (!result) return {};
+  result->AddFlags(image->GetFlags());
+  if (fields.m_nRedCyan || fields.m_nBlueYellow) result->AddFlags(kFlagColorsAligned);
+  if (fields.m_nDefringeStrength) result->AddFlags(kFlagDefringed);
+  return result;
+}
+
+CDIBHandle CDevelopProcessor::ApplyGeometry(const CDIBHandle& source, const CDevelopParams& params,
+                                            const GeometryStep& step) {
+  if (!source) return {};
+  const int mode = m_request.renderMode;
+  const bool isPreview = IsGeometryPreview();
+  const bool turnsRaw = m_request.rawPath && !isPreview && !step.skipsRawOrientation;
+  int quality = mode != 3 || m_request.quality == 1 ? 2 : m_request.quality;
+  if (step.isMask) quality = 1;
+  const bool hasFringes = !step.skipsColorCorrections && params.IsChromaticAberrationActive();
+  int lensQuality = mode == 2 ? m_request.quality : quality;
+  if (mode == 2 && lensQuality == 0 && hasFringes) lensQuality = 1;
+
+  const bool isKept =
+      step.usesCache && m_geometryCache && m_geometryCache->GetBitCount() == source->GetBitCount();
+  const int angle = isKept ? 0 : GetTurnAngle(params, turnsRaw ? &m_request.rawInfo : nullptr);
+  const bool isFlipped = !isKept && turnsRaw && m_request.rawInfo.flip;
+  const bool isBent = !isKept && (params.IsLensDistortionActive() || hasFringes);
+  const bool isTilted = params.IsPerspectiveActive(), isStraightened = params.IsStraightenActive();
+  const bool isRetouched = step.retouches && params.IsCloneHealActive();
+  const bool isCropped = !isPreview && params.IsCropActive();
+  // One filter does both.
+  const bool cropsAlong = isCropped && !isRetouched && (isTilted || isStraightened);
+
+  const double turning = 0.3 * (angle != 0), flipping = 0.2 * isFlipped, bending = 5. * isBent;
+  const double tilting = isTilted || isStraightened;
+  StageProgress stages(params, turning + flipping + bending + tilting + 0.1 * (isCropped && !cropsAlong));
+
+  CDIBHandle image = isKept ? m_geometryCache : source;
+  if (!isKept && !step.skipsVignette && params.IsVignetteActive() && !(image->GetFlags() & kFlagBrightened))
+    image = ApplyVignette(image, params, step.inPlace);
+  if (image && isFlipped) image = KeepFlags(FlipMirrorDIB(image, false, true, stages.Next(flipping)), image);
+  if (image && angle != 0) image = KeepFlags(RotateDIBRightAngle(image, angle, stages.Next(turning)), image);
+  if (image && isBent) {
+    image = CorrectLens(image, params, step, lensQuality, stages.Next(bending));
+    if (step.usesCache && lensQuality == 2) m_geometryCache = image;
+  }
+  if (!image) return {};
+
+  const auto background = static_cast<COLORREF>(m_request.geometryFilterOption);
+  const bool fillsAlpha = !m_request.rawPath;  // which pictures of cameras don't have
+  if (isTilted) {
+    const PerspectiveQuad quad = ComputePerspectiveQuad(image->GetSize(), params);
+    CPerspectiveCorrectionParams perspective({.m_vecCorners = {quad.corners.begin(), quad.corners.end()},
+                                              .m_bKeepEdges = !isPreview,
+                                              .m_bSmoothEdges = isPreview,
+                                              .m_clrBackground = background,
+                                              .m_nInterpolation = quality,
+                                              .m_rcReference = image->GetRect(),
+                                              .m_sizeOutput = quad.size,
+                                              .m_nParam13 = fillsAlpha});
+    if (cropsAlong) {
+      perspective.m_bUseOutputRect = true;
+      perspective.m_rcSource = image->GetRect();
+      perspective.m_rcOutput = GetCropRect(params.Crop, quad.size);
+    }
+    perspective.ReportTo(stages.Next(tilting));
+    image = KeepFlags(CPerspectiveCorrection().Run(image, &perspective), image);
+  } else if (isStraightened) {
+    const double degrees = params.Rotation.StraightenAngle;
+    CFreeAngleRotateParams rotate({.m_dAngle = degrees < 0 ? degrees + 360 : degrees,
+                                   .m_nInterpolation = quality,
+                                   .m_clrBackground = background,
+                                   .m_bSmoothEdges = isPreview,
+                                   .m_nParam11 = fillsAlpha});
+    if (cropsAlong) {
+      rotate.m_bUseOutputRect = true;
+      rotate.m_rcOutput = GetCropRect(params.Crop, GetRotatedSize(image->GetSize(), degrees));
+    }
+    rotate.ReportTo(stages.Next(tilting));
+    image = KeepFlags(CFreeAngleRotate().Run(image, &rotate), image);
+  }
+  if (!image) return {};
+
+  if (isRetouched) {
+    auto cache = std::make_shared<CCloneHealCacheMgr>();
+    cache->SetImage(image);
+    const CropSettings wholeFrame;
+    image = ApplyRetouch(params, cache, source->GetSize(), &wholeFrame);
+    if (!image) return {};
+  }
+  if (isCropped && !cropsAlong) {
+    CCropParams crop({.m_rcCrop = GetCropRect(params.Crop, image->GetSize())});
+    image = KeepFlags(CCrop().Run(image, &crop), image);
+  }
+  return image == source && !step.inPlace ? CDIBFactory::GetInstance()->CopyDIB(source) : image;
+}

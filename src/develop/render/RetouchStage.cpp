@@ -1,0 +1,219 @@
+// Spots and scratches under the strokes of the clone and heal tools.
+#include <algorithm>
+#include <cmath>
+
+#include "develop/corrections/DevelopGeometryMapper.h"
+#include "develop/corrections/RegionRects.h"
+#include "develop/render/DevelopProcessor.h"
+#include "develop/render/RenderSteps.h"
+#include "develop/retouch/BrushTipCache.h"
+#include "develop/retouch/ChannelGainGamma.h"
+#include "develop/retouch/DrawingInstruction.h"
+#include "develop/retouch/RepairBrush.h"
+#include "filters/geometry/Crop.h"
+#include "foundation/system/DeltaTimer.h"
+#include "imaging/compositing/Compositor.h"
+#include "imaging/core/DIBFactory.h"
+#include "imaging/core/SaturateToInt.h"
+#include "imaging/processing/FillCopy.h"
+#include "imaging/processing/Geometry.h"
+
+namespace {
+
+constexpr double kHealingGamma = 1.8;
+
+int Round(double value) { return std::isnan(value) ? 0 : SaturateToInt(value + 0.5); }
+
+CDIBHandle CutOut(const CDIBHandle& image, const RECT& rect) {
+  CCropParams crop({.m_rcCrop = rect});
+  return CCrop().Run(image, &crop);
+}
+
+// The strokes of one render. All are painted into one mask, one after the other.
+class Strokes {
+ public:
+  Strokes(CDIBHandle image, SIZE inputSize, CDevelopGeometryMapper& mapper, const Progress& ask)
+      : m_image(std::move(image)),
+        m_inputSize(inputSize),
+        m_size(m_image->GetSize()),
+        m_mapper(mapper),
+        m_ask(ask) {}
+
+  const CDIBHandle& GetImage() const { return m_image; }
+
+  // False when it fails or is stopped; strokes that reach nothing are done at once.
+  bool Draw(const std::u16string& text);
+
+ private:
+  POINT Map(FloatPoint point) const {
+    return m_mapper.MapPointsToOutput(
+        {Round(double{point.x} * m_inputSize.cx), Round(double{point.y} * m_inputSize.cy)});
+  }
+  bool IsInside(POINT p) const { return p.x >= 0 && p.y >= 0 && p.x < m_size.cx && p.y < m_size.cy; }
+  void PlacePoints(const CRepairToolInstructions& stroke);
+  bool PaintMask();
+  bool Heal(POINT offset);
+  bool Clone(POINT source, POINT target);
+
+  CDIBHandle m_image, m_mask;
+  const SIZE m_inputSize, m_size;
+  CDevelopGeometryMapper& m_mapper;
+  const Progress m_ask;
+  CBrushTipCache m_tips;
+
+  // Of the stroke that is being drawn.
+  std::vector<POINT> m_points;
+  RECT m_box = {};
+  int m_diameter = 0, m_feather = 0;
+};
+
+// A fast hand leaves gaps, which are filled in steps of half the brush. Closer ones would only harden the
+// rim.
+void Strokes::PlacePoints(const CRepairToolInstructions& stroke) {
+  m_points.clear();
+  const double step = std::max(m_diameter / 2., 1.);
+  POINT last = {};
+  bool isFirst = true;
+  auto add = [&](POINT point) {
+    if (IsInside(point)) m_points.push_back(point);
+  };
+  for (const FloatPoint& share : stroke.Points) {
+    const POINT next = Map(share);
+    // What lies outside needs no steps but those that lead to the picture.
+    const bool isNear = !isFirst && (IsInside(last) || IsInside(next));
+    const double distance = isNear ? GetDistanceBetweenPOINTs(last, next) : 0;
+    for (double at = step; at < distance && at < step * 1e5; at += step) {
+      const double part = at / distance;
+      add({SaturateToInt(last.x + (double{1} * next.x - last.x) * part),
+           SaturateToInt(last.y + (double{1} * next.y - last.y) * part)});
+    }
+    add(next);
+    last = next, isFirst = false;
+  }
+}
+
+bool Strokes::PaintMask() {
+  const bool isDeep = m_image->Is16BitPerChannel();
+  if (!m_mask) {
+    m_mask = NewDIB(MakeShape(isDeep ? kFormatGrey16 : kFormatGrey8, m_size));
+    if (!m_mask || !FillDIB(m_mask, 0, 0)) return false;
+  }
+  const CDIBHandle tip = m_tips.GetBrushTip(m_diameter, m_feather, isDeep ? 16 : 8);
+  if (!tip) return true;  // nothing to paint with
+  const CDIBHandle stamp = NewDIB(tip->GetShape());
+  if (!stamp || !FillDIB(stamp, 0xFFFFFF, 0xFFFF)) return false;
+  const int reach = (m_diameter + 1) / 2 + m_feather;
+  for (POINT point : m_points)
+    if (!CompositeWithMask(m_mask, {}, stamp, tip, {.x = point.x - reach, .y = point.y - reach}))
+      return false;
+  return true;
+}
+
+bool Strokes::Heal(POINT offset) {
+  DensifyPolyline(m_points);
+  CRepairBrushParams params({.m_nBlurRadius = m_feather,
+                             .m_nFeather = m_diameter,
+                             .m_dibSource = m_mask,
+                             .m_rcTarget = m_box,
+                             .m_nSourceOffsetX = offset.x,
+                             .m_nSourceOffsetY = offset.y,
+                             .m_vecStroke = m_points});
+  params.ReportTo(m_ask);
+  params.m_bInPlace = true;
+  RECT target, source;
+  if (!CRepairBrush::CalcSourceAndTargetRects(*m_image, params, target, source)) return true;
+  m_image = CRepairBrush().Run(m_image, &params);
+  return !m_image.IsNull();
+}
+
+bool Strokes::Clone(POINT source, POINT target) {
+  POINT cut = {};
+  RECT from = {};
+  if (!ClipOffsetRectToImage(m_box, source, target, m_size, cut, from)) return true;
+  const CDIBHandle patch = CutOut(m_image, m_box), texture = CutOut(m_image, from);
+  return patch && texture && CompositeWithMask(patch, {}, texture, {}, {.x = cut.x, .y = cut.y}) &&
+         CompositeWithMask(m_image, m_mask, patch, {}, {.x = m_box.left, .y = m_box.top});
+}
+
+bool Strokes::Draw(const std::u16string& text) {
+  CRepairToolInstructions stroke;
+  stroke.Parse(text);
+  const int shorter = std::min(m_size.cx, m_size.cy);
+  const int diameter = Round((double{1} * m_inputSize.cx + m_inputSize.cy) * stroke.Size);
+  m_diameter = std::clamp(diameter, 0, shorter);
+  m_feather = std::clamp(Round(double{1} * diameter * stroke.Feather), 0, shorter);
+  PlacePoints(stroke);
+  if (m_points.empty() || m_diameter + m_feather == 0) return true;
+
+  auto [left, right] = std::ranges::minmax(m_points, {}, &POINT::x);
+  auto [upper, lower] = std::ranges::minmax(m_points, {}, &POINT::y);
+  const int reach = m_diameter + m_feather;
+  m_box = {std::max(left.x - reach, 0), std::max(upper.y - reach, 0), std::min(right.x + reach, m_size.cx),
+           std::min(lower.y + reach, m_size.cy)};
+  const POINT source = Map(stroke.SourcePoint), target = Map(stroke.TargetPoint);
+  const POINT offset = {SaturateToInt(double{1} * source.x - target.x),
+                        SaturateToInt(double{1} * source.y - target.y)};
+  if (!PaintMask()) return false;
+  const bool isDone = stroke.Tool == kHealTool ? Heal(offset) : Clone(source, target);
+  const int pixel = m_mask->GetBytesPerPixel();
+  for (int y = m_size.cy - m_box.bottom; y < m_size.cy - m_box.top; ++y)
+    std::fill_n(m_mask->GetRow(y) + size_t{1} * pixel * m_box.left, pixel * (m_box.right - m_box.left), 0);
+  return isDone;
+}
+
+// Relative to the largest of the first three.
+std::array<double, 4> GetHealingGains(const RAWImageInfo& raw) {
+  std::array<double, 4> gains = raw.multipliers;
+  for (double& gain : gains)
+    if (!(gain > 0)) gain = &gain == &gains[3] ? gains[1] : 1;
+  const double largest = *std::max_element(gains.begin(), gains.begin() + 3);
+  for (double& gain : gains) gain /= largest;
+  return gains;
+}
+
+}  // namespace
+
+CDIBHandle CDevelopProcessor::ApplyRetouch(const CDevelopParams& params,
+                                           const CountedRef<CCloneHealCacheMgr>& cache, SIZE inputSize,
+                                           const CropSettings* crop) {
+  const CDIBHandle kept = cache ? cache->GetImage() : CDIBHandle();
+  if (!kept) return {};
+  if (IsCloneHealCacheValid(cache, params)) return kept;
+  if (!params.IsCloneHealActive()) {
+    cache->SetImage({});
+    return {};
+  }
+
+  const bool isPreview = IsGeometryPreview(), isRaw = m_request.rawPath;
+  CDevelopGeometryMapper mapper(isPreview ? nullptr : &params, inputSize,
+                                {.rotation = m_request.rawInfo.rotation,
+                                 .mirror = m_request.rawInfo.flip != 0,
+                                 .crop = isPreview ? nullptr : crop});
+  const std::array<double, 4> gains = GetHealingGains(m_request.rawInfo);
+  CDIBHandle image = isRaw ? IP_ApplyChannelGainGamma64(kept, gains.data(), 1 / kHealingGamma)
+                           : CDIBFactory::GetInstance()->CopyDIB(kept);
+  if (!image) return {};
+  image->AddFlags(kept->GetFlags());
+
+  const Progress ask = params;
+  const int count = static_cast<int>(params.CloneHeal.Strokes.size());
+  Strokes strokes(image, inputSize, mapper, {ask.callback, ask.context});
+  {
+    DeltaTimer timer(u"HHHHHHHHHHHHHHHHEAEEEEEEEEEEEEEEEEEEEEEALING\n");
+    for (int i = 0; i < count; ++i) {
+      const std::u16string& text = params.CloneHeal.Strokes[i];
+      if (i < cache->GetStrokeCount() && cache->GetStroke(i) == text) continue;
+      if (!strokes.Draw(text) || !ask.ReportShare(i + 1, count)) return {};
+      cache->AddStroke(text);
+    }
+  }
+  image = strokes.GetImage();
+  if (isRaw) {
+    std::array<double, 4> inverse;
+    std::ranges::transform(gains, inverse.begin(), [](double gain) { return 1 / gain; });
+    if (!IP_ApplyChannelGainGamma64InPlace(image, inverse.data(), kHealingGamma)) return {};
+  }
+  image->AddFlags(kFlagRetouched);
+  cache->SetImage(image);
+  return image;
+}
