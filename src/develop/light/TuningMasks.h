@@ -1,9 +1,7 @@
 // The masks of a development's tuning tools, as the pixels of a picture find them.
 #pragma once
 
-#include <algorithm>
-#include <vector>
-
+#include "develop/corrections/LocalAmounts.h"
 #include "imaging/core/Pixels.h"
 
 struct DevelopTuningPartIIIFields;
@@ -18,40 +16,32 @@ class TuningMasks {
  public:
   // Columns are asked for up to the width. Without a size of the whole picture in the settings there are no
   // masks.
-  TuningMasks(const DevelopTuningPartIIIFields& settings, const TuningPlace& place, int width);
+  TuningMasks(const DevelopTuningPartIIIFields& settings, const TuningPlace& place, int width,
+              POINT maskOffset = {});
 
   bool HasClarity() const { return m_hasClarity; }
   // Adds what the masks ask for, in per cent, at so many pixels of a row, counted from the top.
-  void AddClarities(int y, int first, int count, double* perCents) const;
+  void AddClarities(int y, int first, int count, double* perCents) const {
+    m_clarities.Add(m_places, y, first, count, perCents);
+  }
 
   // Paints the mask that is to be shown over a row's pixels, of which the first is given.
   template <class Pixel>
   void PaintOver(int y, int first, int count, Pixel* pixels) const {
     if (!m_shown) return;
-    const uint8_t* mask = GetMaskRow(*m_shown, y);
-    const int last = m_shown->GetWidth() - 1;
+    const uint8_t* mask = m_places.GetRow(*m_shown, y);
     for (int x = 0; x < count; ++x)
-      if (uint8_t weight = mask[std::min(m_columns[first + x], last)]) Paint(pixels[x], weight);
+      if (uint8_t weight = mask[m_places.GetColumn(*m_shown, first + x)]) Paint(pixels[x], weight);
   }
 
  private:
-  struct Adjustment {
-    CDIBHandle mask;
-    double clarity;
-  };
-
-  const uint8_t* GetMaskRow(const CDIB& mask, int y) const;
   void Paint(Bgr24& pixel, int weight) const;
   void Paint(Rgba64& pixel, int weight) const;
 
-  std::vector<Adjustment> m_adjustments;
+  LocalAmounts m_clarities;
   bool m_hasClarity = false;
   CDIBHandle m_shown;
   Bgr24 m_color8 = {};
   Rgba64 m_color16 = {};
-
-  int m_top = 0;     // of the part
-  int m_height = 0;  // of the masks
-  double m_rowScale = 0;
-  std::vector<int> m_columns;  // of the masks, from 0 on; a mask of its own size may have fewer
+  MaskPlaces m_places;
 };

@@ -13,6 +13,7 @@
 #include "develop/light/LCELightCurve.h"
 #include "develop/light/LocalContrastEnhancement.h"
 #include "develop/render/DevelopRenderRequest.h"
+#include "develop/render/LocalLight.h"
 #include "develop/render/RawColorRenderer.h"
 #include "develop/render/ToneCurveTables.h"
 #include "develop/render/ToneTables.h"
@@ -31,7 +32,9 @@ struct ToneStep {
   CDIBHandle edgeMask;                    // where fringes are looked for
   bool leavesPostCropVignette = false;
   POINT maskOffset = {};  // from the source to the local masks
+  bool inPlace = false;   // the source may become the result
 };
+struct ToneWork;
 
 struct GeometryStep {
   bool inPlace = false;
@@ -160,6 +163,14 @@ class CDevelopProcessor : public TFilter<CDevelopProcessor, CDevelopParams> {
   bool IsGeometryPreview() const { return m_request.renderMode == 3 && !m_request.finalRender; }
   // Drops what these settings, and this source, make stale.
   void InvalidateCaches(const CDevelopParams& params, const CDIBHandle& source);
+
+  void TakeLightHistograms(const CDevelopParams& params);
+
+  // Of the tone stage. Null stands for what has nothing to do.
+  bool PrepareColors(const CDevelopParams& params, const CAdvancedColorProcessor*& colors);
+  const ToneCurveTables* PrepareToneCurves(const CDevelopParams& params, int levels, bool isGrey);
+  std::optional<LocalLight> MakeLocalLight(const ToneStep& step, const RECT& region, bool is16Bit) const;
+  CDIBHandle FinishTones(ToneWork& work, bool isComplete);
 
   DevelopRenderRequest m_request;
   CDevelopParams m_lastParams;

@@ -11,17 +11,3 @@ CDIBHandle CDevelopProcessor::RenderMode3(CDIBHandle, const CDevelopParams&) { r
 CDIBHandle CDevelopProcessor::RenderMode4(CDIBHandle, const CDevelopParams&) { return {}; }
 CDIBHandle CDevelopProcessor::RenderRegion(const RECT&, const CDevelopParams&) { return {}; }
 bool CDevelopProcessor::RenderRawPixel(const std::array<uint16_t, 4>&, uint8_t*, bool) const { return false; }
-
-CDIBHandle CDevelopProcessor::ApplyToneAndColor(const CDIBHandle&, const CDevelopParams&, const ToneStep&) {
-  return {};
-}
-CDIBHandle CDevelopProcessor::ApplyRawToneAndColor(const CDIBHandle&, const CDevelopParams&,
-                                                   const ToneStep&) {
-  return {};
-}
-bool CDevelopProcessor::PrepareLightCurve(const CDIBHandle&, const CDevelopParams&) { return false; }
-bool CDevelopProcessor::UpdateLightHistograms(const CDIBHandle&, const CDevelopParams&) { return false; }
-bool CDevelopProcessor::BuildLightHistograms(const CDIBHandle&, const CDevelopParams&) { return false; }
-bool CDevelopProcessor::BuildRawLightHistograms(const CDIBHandle&, const CDevelopParams&, bool) {
-  return false;
-}

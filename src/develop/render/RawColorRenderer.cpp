@@ -211,9 +211,10 @@ void RawColorRenderer::PrepareOutput(const CDevelopParams& params) {
   Space output = {u"", dng_space_sRGB, 0};
   for (const Space& space : kSpaces)
     if (params.ColorProfile.Active && params.ColorProfile.ProfileName == space.profile) output = space;
-  MakeTransferTable(m_tables.outputEncoding, output.encoding);
+  m_tables.outputCurve = output.encoding, m_tables.decodingCurve = IsLegacy(params) ? 1 : 3;
+  MakeTransferTable(m_tables.outputEncoding, m_tables.outputCurve);
   MakeTransferTable(m_tables.workingEncoding, IsLegacy(params) ? 0 : 2);
-  MakeTransferTable(m_tables.workingDecoding, IsLegacy(params) ? 1 : 3);
+  MakeTransferTable(m_tables.workingDecoding, m_tables.decodingCurve);
   m_tables.workingToOutput = output.make().fromPCS * GetWorkingSpace(params).toPCS;
 }
 

@@ -22,6 +22,7 @@ struct RawColorTables {
 
   // Between linear light and levels of the two spaces; only for raw pictures.
   KeptTable<1> workingEncoding, workingDecoding, outputEncoding;
+  int decodingCurve = 1, outputCurve = 0;  // the numbers of the last two
   // From the settings or the camera.
   ToneCurveTables curves;
 

@@ -1,0 +1,81 @@
+// The mosaics of the sample files, read without their format: all but the samples is known.
+#pragma once
+
+#include <fstream>
+
+#include "develop/detail/CFAPattern.h"
+#include "tests/develop/Mosaics.h"
+
+inline const std::string kCorpus = CORPUS;
+
+struct SampleFile {
+  const char* name;
+  int width, height, bits;
+  float black, white;
+  uint32_t code;
+  bool isTurned;
+  int skippedColumns, skippedRows;  // at the left and at the bottom, so that the code fits
+  double light[3];
+  double matrix[3][3];  // the photograph's linear colours to the sensor's
+};
+
+inline const SampleFile kRggb = {
+    "flower-rggb.dng",
+    1452,
+    968,
+    12,
+    256,
+    4000,
+    0x49494949,
+    false,
+    0,
+    0,
+    {0.52, 1, 0.64},
+    {{0.38480, 0.10923, 0.02601}, {0.14001, 0.72002, 0.13997}, {0.01922, 0.14081, 0.47996}}};
+inline const SampleFile kGbrg = {
+    "flower-gbrg.dng",
+    967,
+    1452,
+    16,
+    1024,
+    16000,
+    0x94949494,
+    true,
+    0,
+    0,
+    {0.5969, 1, 0.5231},
+    {{0.42224, 0.14825, 0.02643}, {0.14949, 0.73642, 0.11409}, {0.01727, 0.13283, 0.37302}}};
+
+inline const SampleFile kSix = {
+    "flower-6x6.dng",
+    1452,
+    968,
+    12,
+    200,
+    4095,
+    kCFA6x6,
+    false,
+    2,
+    1,
+    {0.52, 1, 0.64},
+    {{0.38480, 0.10923, 0.02601}, {0.14001, 0.72002, 0.13997}, {0.01922, 0.14081, 0.47996}}};
+
+inline CDIBHandle ReadMosaic(const SampleFile& file) {
+  std::ifstream stream(kCorpus + "/raw/" + file.name, std::ios::binary);
+  stream.seekg(8);
+  std::vector<unsigned char> row(file.width * file.bits / 8);
+  CDIBHandle image = NewDIB(
+      {.width = file.width - file.skippedColumns, .height = file.height - file.skippedRows, .bits = 64});
+  for (int y = image->GetHeight() - 1; y >= 0; --y) {
+    stream.read(reinterpret_cast<char*>(row.data()), row.size());
+    std::memset(image->GetRow(y), 0, image->GetStride());
+    for (int x = 0; x < image->GetWidth(); ++x) {
+      int bit = (x + file.skippedColumns) * file.bits, value = row[bit / 8] << 8 | row[bit / 8 + 1];
+      if (file.bits == 12) value = bit % 8 == 0 ? value >> 4 : value & 4095;
+      float light = (value - file.black) / (file.white - file.black);
+      WordsAt(image, x, y)[cfa_colour_at(file.code, y, x)] =
+          std::lround(std::clamp(light, 0.0f, 1.0f) * 65535);
+    }
+  }
+  return stream ? image : CDIBHandle();
+}
