@@ -65,7 +65,7 @@ class Sums {
     AddWords(own, none, {weights, weights}, {none, none});
   }
 
-  AVX2_INLINE void Add(__m256i a, __m256i b, WeightBytes ofA, WeightBytes ofB) {
+  AVX2_INLINE void Add(__m256i a, __m256i b, const WeightBytes& ofA, const WeightBytes& ofB) {
     AddWords(a, b, {_mm256_unpacklo_epi8(ofA.low, ofA.high), _mm256_unpackhi_epi8(ofA.low, ofA.high)},
              {_mm256_unpacklo_epi8(ofB.low, ofB.high), _mm256_unpackhi_epi8(ofB.low, ofB.high)});
   }
@@ -87,7 +87,7 @@ class Sums {
   struct Words {
     __m256i half[2];
   };
-  AVX2_INLINE void AddWords(__m256i a, __m256i b, Words ofA, Words ofB) {
+  AVX2_INLINE void AddWords(__m256i a, __m256i b, const Words& ofA, const Words& ofB) {
     const __m256i none = _mm256_setzero_si256();
     const __m256i levels[] = {_mm256_unpacklo_epi8(a, b), _mm256_unpackhi_epi8(a, b)};
     for (int i = 0; i < 2; ++i) {
