@@ -60,7 +60,7 @@ void MendPixel(Pixel& pixel, const std::vector<double>& hueWeights, double mask,
   constexpr int kTop = kFull<Pixel>;
   float hue, saturation, lightness;
   RGBToHSL<kTop>(pixel.red, pixel.green, pixel.blue, hue, saturation, lightness);
-  auto level = [](float value) { return std::clamp(static_cast<int>(kTop * value), 0, +kTop); };
+  auto level = [&](float value) { return std::clamp(static_cast<int>(kTop * value), 0, kTop); };
   auto share = [&](float value) { return static_cast<double>(level(value)) / kTop; };
   const double redness = std::clamp(3.5 * share(saturation) * hueWeights[level(hue)], 0.0, 1.0);
   const double light = share(lightness);

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <algorithm>
+#include <type_traits>
 
 #include "platform/Types.h"
 
@@ -11,9 +12,9 @@ inline constexpr float kNoHue = -1;
 
 // Channels of whole or real numbers go up to `full`. Hue, saturation and lightness run from 0 to 1; pure red
 // has the hue 1, not 0.
-template <auto full>
-inline void RGBToHSL(decltype(full) red, decltype(full) green, decltype(full) blue, float& hue,
-                     float& saturation, float& lightness) {
+template <int full, class Number = int>
+inline void RGBToHSL(std::type_identity_t<Number> red, std::type_identity_t<Number> green,
+                     std::type_identity_t<Number> blue, float& hue, float& saturation, float& lightness) {
   auto max = std::max({red, green, blue}), min = std::min({red, green, blue});
   auto sum = max + min, range = max - min;
   lightness = static_cast<float>(sum) * static_cast<float>(1.0 / (2 * full));
@@ -69,7 +70,7 @@ inline void RGBToHSL16(int red, int green, int blue, float& hue, float& saturati
 }
 inline void RGBToHSLFloat(float red, float green, float blue, float& hue, float& saturation,
                           float& lightness) {
-  RGBToHSL<1.0f>(red, green, blue, hue, saturation, lightness);
+  RGBToHSL<1, float>(red, green, blue, hue, saturation, lightness);
 }
 inline void HSLToRGB8(float hue, float saturation, float lightness, uint8_t& red, uint8_t& green,
                       uint8_t& blue) {
