@@ -1,6 +1,8 @@
 #include "develop/color/WhiteBalanceTintTemp.h"
 
 #include <cmath>
+#include <cstddef>
+#include <cstring>
 
 #include "develop/color/ColorSystemModel.h"
 #include "filters/framework/ForRows.h"
@@ -12,35 +14,37 @@ struct Factors {
   float red, green, blue;
 };
 
-// `shares` tells for each brightness how much of the correction a pixel gets.
-template <class Pixel>
-[[gnu::always_inline]] inline void CorrectRow(const Pixel* from, Pixel* to, int count, const float* shares,
-                                              const Factors& factors) {
-  constexpr int kBlock = 64;
-  for (int first = 0; first < count; first += kBlock, from += kBlock, to += kBlock) {
-    const int size = std::min(kBlock, count - first);
-    float share[kBlock];
-    for (int i = 0; i < size; ++i)
-      share[i] = shares[(306 * from[i].red + 601 * from[i].green + 117 * from[i].blue + 512) >> 10];
-    auto correct = [&](int i, typename Pixel::Channel value, float factor) {
-      const float v = value, corrected = v + (v / factor - v) * share[i];
-      const float limited = corrected > 0 ? std::min(corrected, static_cast<float>(kFull<Pixel>)) : 0;
-      return static_cast<typename Pixel::Channel>(static_cast<int>(limited));
+// `shares` tells for each brightness how much of the correction a pixel gets. Pixels are read as whole
+// numbers, and limited as such: only then the compiler makes the loop wide.
+template <class Pixel, class Whole>
+[[gnu::always_inline]] inline void CorrectRow(const Pixel* __restrict from, Pixel* __restrict to, int count,
+                                              const float* __restrict shares, Factors factors) {
+  static_assert(sizeof(Pixel) == sizeof(Whole));
+  for (int i = 0; i < count; ++i) {
+    Whole pixel;
+    std::memcpy(&pixel, from + i, sizeof(pixel));
+    auto get = [&](size_t offset) { return static_cast<int32_t>(pixel >> 8 * offset & kFull<Pixel>); };
+    const int32_t red = get(offsetof(Pixel, red)), green = get(offsetof(Pixel, green)),
+                  blue = get(offsetof(Pixel, blue));
+    const float share = shares[(306 * red + 601 * green + 117 * blue + 512) >> 10];
+    auto correct = [&](int32_t value, float factor, size_t offset) {
+      const float v = static_cast<float>(value), corrected = v + (v / factor - v) * share;
+      return static_cast<Whole>(std::clamp(static_cast<int32_t>(corrected), 0, kFull<Pixel>)) << 8 * offset;
     };
-    for (int i = 0; i < size; ++i) {
-      Pixel pixel = from[i];
-      pixel.red = correct(i, pixel.red, factors.red);
-      pixel.green = correct(i, pixel.green, factors.green);
-      pixel.blue = correct(i, pixel.blue, factors.blue);
-      to[i] = pixel;
-    }
+    pixel = (pixel & Whole{kFull<Pixel>} << 8 * offsetof(Pixel, alpha)) |
+            correct(red, factors.red, offsetof(Pixel, red)) |
+            correct(green, factors.green, offsetof(Pixel, green)) |
+            correct(blue, factors.blue, offsetof(Pixel, blue));
+    std::memcpy(static_cast<void*>(to + i), &pixel, sizeof(pixel));
   }
 }
-WIDE void Correct(const Bgra32* from, Bgra32* to, int count, const float* shares, const Factors& factors) {
-  CorrectRow(from, to, count, shares, factors);
+WIDE void Correct(const Bgra32* __restrict from, Bgra32* __restrict to, int count,
+                  const float* __restrict shares, const Factors& factors) {
+  CorrectRow<Bgra32, uint32_t>(from, to, count, shares, factors);
 }
-WIDE void Correct(const Rgba64* from, Rgba64* to, int count, const float* shares, const Factors& factors) {
-  CorrectRow(from, to, count, shares, factors);
+WIDE void Correct(const Rgba64* __restrict from, Rgba64* __restrict to, int count,
+                  const float* __restrict shares, const Factors& factors) {
+  CorrectRow<Rgba64, uint64_t>(from, to, count, shares, factors);
 }
 
 }  // namespace
@@ -69,7 +73,10 @@ bool CWhiteBalanceTintTemp::Render(const CDIB& source, const CDIB& output,
                                    const CWhiteBalanceTintTempParams& params) {
   Factors factors;
   GetChannelFactors(params.m_fTemperature, params.m_fTint, factors.red, factors.green, factors.blue);
-  const float given = params.m_fStrength, amount = std::isfinite(given) ? given : 0;
+  // Beyond this every channel is at its end, and the numbers would be too large for whole ones.
+  constexpr float kMost = 10000;
+  const float given = params.m_fStrength,
+              amount = std::isfinite(given) ? std::clamp(given, -kMost, kMost) : 0;
   return WithPixels<Bgra32, Rgba64>(source, [&]<class Pixel>() {
     std::vector<float> shares(kFull<Pixel> + 1);
     for (int luma = 0; luma <= kFull<Pixel>; ++luma) {
