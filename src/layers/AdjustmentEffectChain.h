@@ -14,3 +14,9 @@ struct CAdjustmentLayerEffect {
 struct CAdjustmentLayerEffectChain {
   std::vector<std::shared_ptr<CAdjustmentLayerEffect>> entries;  // the last one's output is the result
 };
+
+// What the effects may want to know of the picture that they are made for.
+struct LayerEffectParams {
+  float scale;     // pixels that are drawn for each one of the layer
+  SIZE layerSize;  // in its own pixels
+};
