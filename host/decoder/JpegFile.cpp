@@ -20,7 +20,7 @@ class CDecompressor : public jpeg_decompress_struct {
     m_errors.emit_message = [](j_common_ptr, int) {};
     jpeg_create_decompress(this);
     mem->max_memory_to_use = 1L << 32;
-    m_progress.progress_monitor = LimitScans;
+    m_progress.progress_monitor = WatchScans;
     progress = &m_progress;
     try {
       jpeg_mem_src(this, file.data(), file.size());
@@ -34,14 +34,18 @@ class CDecompressor : public jpeg_decompress_struct {
   ~CDecompressor() { jpeg_destroy_decompress(this); }
   CDecompressor(const CDecompressor&) = delete;
 
+  CPageWriter* writer = nullptr;  // whose caller may stop the work
+
  private:
   static constexpr int kProfileMarker = JPEG_APP0 + 2;
 
-  // A small file can ask for thousands of passes over a huge picture.
-  static void LimitScans(j_common_ptr info) {
+  // A small file can ask for thousands of passes over a huge picture, and already a few take their time
+  // before the first row is there.
+  static void WatchScans(j_common_ptr info) {
     constexpr int kMostScans = 100;
-    if (reinterpret_cast<j_decompress_ptr>(info)->input_scan_number > kMostScans)
-      throw CFailure{CFailure::DamagedFile};
+    auto& self = static_cast<CDecompressor&>(*reinterpret_cast<j_decompress_ptr>(info));
+    if (self.input_scan_number > kMostScans) throw CFailure{CFailure::DamagedFile};
+    if (self.writer) self.writer->AskToGoOn();
   }
 
   jpeg_error_mgr m_errors{};
@@ -68,7 +72,7 @@ PageShape GetShapeOf(const jpeg_decompress_struct& info, DWORD width, DWORD heig
 
 class CJpegRows : public CRowReader {
  public:
-  CJpegRows(Bytes file, DWORD width, DWORD height);
+  CJpegRows(Bytes file, DWORD width, DWORD height, CPageWriter* writer = nullptr);
 
   const BYTE* ReadRow() override;
 
@@ -77,7 +81,8 @@ class CJpegRows : public CRowReader {
   std::vector<BYTE> m_row, m_bgr;
 };
 
-CJpegRows::CJpegRows(Bytes file, DWORD width, DWORD height) : m_info(file) {
+CJpegRows::CJpegRows(Bytes file, DWORD width, DWORD height, CPageWriter* writer) : m_info(file) {
+  m_info.writer = writer;
   // The library can leave out detail while it decodes, which is much faster than to scale afterwards.
   auto isLargeEnough = [&](DWORD part) {
     return (m_info.image_width + part - 1) / part >= width &&
@@ -124,7 +129,7 @@ class CJpegFile : public CPictureFile {
 };
 
 void CJpegFile::Decode(DWORD, CPageWriter& writer) {
-  CJpegRows rows(m_file, writer.GetWantedWidth(), writer.GetWantedHeight());
+  CJpegRows rows(m_file, writer.GetWantedWidth(), writer.GetWantedHeight(), &writer);
   writer.Start(rows.GetShape());
   for (DWORD y = 0; y < rows.GetShape().height; ++y) writer.Put(y, rows.ReadRow());
 }

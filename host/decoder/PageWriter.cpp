@@ -157,8 +157,10 @@ void CPageWriter::Put(DWORD y, const void* row) {
 }
 
 void CPageWriter::AskToGoOn() {
-  if (m_params.progress && !m_params.progress(m_params.progressContext, static_cast<int32_t>(m_nRowsDone),
-                                              static_cast<int32_t>(m_shape.height)))
+  // Before the start nobody knows how much there is to do.
+  auto total = static_cast<int32_t>(std::max<DWORD>(m_shape.height, 1));
+  if (m_params.progress &&
+      !m_params.progress(m_params.progressContext, static_cast<int32_t>(m_nRowsDone), total))
     throw CFailure{CFailure::Cancelled};
 }
 

@@ -16,7 +16,7 @@ int ShowPlugInWindows(platform::MemoryDesktop* memory, const std::string& folder
   platform::SetRegistryFile(own.path + "/registry.db");
   bool isSaved = true;
   auto save = [&](const std::string& name) {
-    isSaved = memory->SavePicture(GetActiveWindow(), folder + "/" + name + ".png") && isSaved;
+    isSaved = memory->SavePicture(memory->GetWindows().back(), folder + "/" + name + ".png") && isSaved;
   };
 
   PlugInManager& manager = PlugInManager::Get();

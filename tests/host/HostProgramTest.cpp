@@ -97,6 +97,13 @@ TEST_F(HostProgramTest, EveryKindOfPictureBecomesAJpegThatFits) {
   unsetenv("TMPDIR");
 }
 
+TEST_F(HostProgramTest, NobodyWaitsForAPictureThatIsNoLongerWanted) {
+  for (auto name : {"colours.jpg", "palette.png", "frames.gif", "pages.tif"}) {
+    CHostPicture picture(std::string(PICTURES) + "/" + name);
+    EXPECT_THROW(picture.Decode({8, 8}, [](int) { return false; }), CFailure) << name;
+  }
+}
+
 TEST_F(HostProgramTest, AProfileForTheCopysColoursGoesAlong) {
   constexpr DWORD kLimits[] = {16, 16};
   for (std::string space : {"RGB ", "CMYK", "GRAY"}) {
