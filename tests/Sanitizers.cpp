@@ -1,6 +1,7 @@
 // What the sanitizers leave out.
 extern "C" {
 const char* __lsan_default_suppressions();
+const char* __asan_default_options();
 const char* __tsan_default_suppressions();
 const char* __tsan_default_options();
 }
@@ -24,9 +25,11 @@ const char* __tsan_default_suppressions() {
          "called_from_lib:libpangoft2-1.0.so\n";
 }
 
-// Blocks that are too large for any machine are refused, as they are without the sanitizer. Its guess at the
-// size of what libraries of loaded modules keep for each thread is far off. Forked children start threads,
-// too.
+// Blocks that are too large for any machine are refused, as they are without the sanitizers. Their guess at
+// the size of what libraries of loaded modules keep for each thread is far off. Forked children start
+// threads, too.
+const char* __asan_default_options() { return "allocator_may_return_null=1:intercept_tls_get_addr=0"; }
+
 const char* __tsan_default_options() {
   return "allocator_may_return_null=1:intercept_tls_get_addr=0:die_after_fork=0";
 }
