@@ -4,6 +4,7 @@
 #include <cstdlib>
 
 #include "platform/ComObject.h"
+#include "platform/graphics/ImagingFactory.h"
 #include "platform/shell/ShellLink.h"
 #include "platform/web/BrowserControl.h"
 
@@ -16,6 +17,7 @@ constexpr struct {
     {CLSID_ShellLink, platform::NewShellLink},
     {CLSID_InternetShortcut, platform::NewInternetShortcut},
     {CLSID_WebBrowser, platform::NewBrowserObject},
+    {CLSID_WICImagingFactory, platform::NewImagingFactory},
 };
 
 // One for the whole process, so references aren't counted.

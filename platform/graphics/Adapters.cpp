@@ -2,7 +2,9 @@
 
 #include <algorithm>
 
+#include "platform/graphics/GraphicsBitmap.h"
 #include "platform/graphics/GraphicsSetup.h"
+#include "platform/graphics/SwapChain.h"
 #include "platform/text/Unicode.h"
 
 namespace platform {
@@ -23,6 +25,7 @@ class Adapter : public ComObject<IDXGIAdapter1> {
     description->DedicatedVideoMemory = m_info.memory;
     return S_OK;
   }
+  HRESULT GetParent(const GUID& iid, void** factory) override;
   const AdapterInfo& GetInfo() const { return m_info; }
 
  private:
@@ -46,16 +49,26 @@ std::vector<AdapterInfo> GraphicsCards() {
   return cards;
 }
 
-class AdapterList : public ComObject<IDXGIFactory1> {
+class AdapterList : public ComObject<IDXGIFactory2> {
  public:
   HRESULT EnumAdapters1(UINT index, IDXGIAdapter1** adapter) override {
     *adapter = index < m_cards.size() ? new Adapter(m_cards[index]) : nullptr;
     return *adapter ? S_OK : DXGI_ERROR_NOT_FOUND;
   }
+  HRESULT CreateSwapChainForHwnd(IUnknown* device, HWND window, const DXGI_SWAP_CHAIN_DESC1* description,
+                                 const DXGI_SWAP_CHAIN_FULLSCREEN_DESC*, IDXGIOutput*,
+                                 IDXGISwapChain1** swapChain) override {
+    *swapChain = nullptr;
+    auto* own = dynamic_cast<GraphicsDevice*>(device);
+    if (!own) return E_INVALIDARG;
+    return Answer([&] { *swapChain = NewSwapChain(*own->GetInfo().device, window, *description).Detach(); });
+  }
 
  private:
   std::vector<AdapterInfo> m_cards = GraphicsCards();
 };
+
+HRESULT Adapter::GetParent(const GUID& iid, void** factory) { return CreateDXGIFactory1(iid, factory); }
 
 }  // namespace
 

@@ -7,6 +7,7 @@
 #include "platform/graphics/Effects.h"
 #include "platform/graphics/Frames.h"
 #include "platform/graphics/GraphicsBitmap.h"
+#include "platform/graphics/SwapChain.h"
 
 namespace platform {
 namespace {
@@ -30,6 +31,22 @@ class DeviceContext : public ComObject<ID2D1DeviceContext> {
       if (pixels) Check(made->CopyFromMemory(nullptr, pixels, pitch));
       *bitmap = made.Detach();
     });
+  }
+
+  HRESULT CreateBitmap(D2D1_SIZE_U size, const void* pixels, uint32_t pitch,
+                       const D2D1_BITMAP_PROPERTIES* properties, ID2D1Bitmap** bitmap) override {
+    const D2D1_BITMAP_PROPERTIES1 plain = {properties->pixelFormat, properties->dpiX, properties->dpiY};
+    ComPtr<ID2D1Bitmap1> made;
+    HRESULT result = CreateBitmap(size, pixels, pitch, &plain, made.Put());
+    *bitmap = made.Detach();
+    return result;
+  }
+  HRESULT CreateBitmapFromDxgiSurface(IDXGISurface* surface, const D2D1_BITMAP_PROPERTIES1* properties,
+                                      ID2D1Bitmap1** bitmap) override {
+    *bitmap = nullptr;
+    const TextureRef texture = GetTexture(surface);
+    if (!texture || properties->pixelFormat.format != DXGI_FORMAT_B8G8R8A8_UNORM) return E_INVALIDARG;
+    return Answer([&] { *bitmap = new GraphicsBitmap(m_home.device, texture, *properties); });
   }
 
   HRESULT CreateEffect(const GUID& effectId, ID2D1Effect** effect) override {

@@ -13,7 +13,7 @@ enum DXGI_FORMAT : UINT {
 };
 enum D2D1_ALPHA_MODE : UINT {
   D2D1_ALPHA_MODE_PREMULTIPLIED = 1,
-  D2D1_ALPHA_MODE_IGNORE = 3,  // of floats, which count as opaque
+  D2D1_ALPHA_MODE_IGNORE = 3,  // of tables of floats and of windows, which count as opaque
 };
 struct D2D1_PIXEL_FORMAT {
   DXGI_FORMAT format;
@@ -74,6 +74,10 @@ struct D2D1_BITMAP_PROPERTIES1 {
   float dpiX, dpiY;  // 0 counts as 96, so that sizes are pixels
   D2D1_BITMAP_OPTIONS bitmapOptions;
   ID2D1ColorContext* colorContext;
+};
+struct D2D1_BITMAP_PROPERTIES {
+  D2D1_PIXEL_FORMAT pixelFormat;
+  float dpiX, dpiY;
 };
 enum D2D1_MAP_OPTIONS : UINT { D2D1_MAP_OPTIONS_READ = 1 };
 struct D2D1_MAPPED_RECT {
@@ -175,6 +179,12 @@ struct ID2D1DeviceContext : IUnknown {
   // Without pixels the contents are undefined. E_OUTOFMEMORY when the device has no room.
   virtual HRESULT CreateBitmap(D2D1_SIZE_U size, const void* pixels, uint32_t pitch,
                                const D2D1_BITMAP_PROPERTIES1* properties, ID2D1Bitmap1** bitmap) = 0;
+  virtual HRESULT CreateBitmap(D2D1_SIZE_U size, const void* pixels, uint32_t pitch,
+                               const D2D1_BITMAP_PROPERTIES* properties, ID2D1Bitmap** bitmap) = 0;
+  // What is drawn on it goes into the swap chain's buffer.
+  virtual HRESULT CreateBitmapFromDxgiSurface(IDXGISurface* surface,
+                                              const D2D1_BITMAP_PROPERTIES1* properties,
+                                              ID2D1Bitmap1** bitmap) = 0;
   virtual HRESULT CreateEffect(const GUID& effectId, ID2D1Effect** effect) = 0;
   virtual HRESULT CreateImageBrush(ID2D1Image* image, const D2D1_IMAGE_BRUSH_PROPERTIES* properties,
                                    ID2D1ImageBrush** brush) = 0;

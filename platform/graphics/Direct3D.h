@@ -15,6 +15,7 @@ struct DXGI_ADAPTER_DESC {
 struct IDXGIAdapter : IUnknown {
   static constexpr GUID kIid{0x5B1D0A01, 0x3C52, 0x4E0B, {0x9A, 0x41, 0x0C, 0x6E, 0x52, 0x77, 0x10, 0x01}};
   virtual HRESULT GetDesc(DXGI_ADAPTER_DESC* description) = 0;
+  virtual HRESULT GetParent(const GUID& iid, void** factory) = 0;
 };
 struct IDXGIAdapter1 : IDXGIAdapter {
   using Base = IDXGIAdapter;
@@ -40,7 +41,19 @@ struct ID3D11Device1 : ID3D11Device {
   using Base = ID3D11Device;
   static constexpr GUID kIid{0x5B1D0A01, 0x3C52, 0x4E0B, {0x9A, 0x41, 0x0C, 0x6E, 0x52, 0x77, 0x10, 0x06}};
 };
-struct ID3D11DeviceContext;
+struct IDXGISurface : IUnknown {
+  static constexpr GUID kIid{0x5B1D0A01, 0x3C52, 0x4E0B, {0x9A, 0x41, 0x0C, 0x6E, 0x52, 0x77, 0x10, 0x09}};
+};
+struct ID3D11Texture2D : IUnknown {
+  static constexpr GUID kIid{0x5B1D0A01, 0x3C52, 0x4E0B, {0x9A, 0x41, 0x0C, 0x6E, 0x52, 0x77, 0x10, 0x0A}};
+};
+
+// Nobody makes one here; hosts bring their own.
+struct ID3D11DeviceContext : IUnknown {
+  static constexpr GUID kIid{0x5B1D0A01, 0x3C52, 0x4E0B, {0x9A, 0x41, 0x0C, 0x6E, 0x52, 0x77, 0x10, 0x0B}};
+  virtual void ClearState() = 0;
+  virtual void Flush() = 0;
+};
 
 enum D3D_DRIVER_TYPE : int {
   D3D_DRIVER_TYPE_UNKNOWN = 0,   // the given adapter

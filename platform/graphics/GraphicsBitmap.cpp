@@ -40,6 +40,15 @@ GraphicsBitmap::GraphicsBitmap(GlDevice& device, D2D1_SIZE_U size, const D2D1_BI
   if (!size.width || !size.height) throw GraphicsError{E_INVALIDARG};
 }
 
+GraphicsBitmap::GraphicsBitmap(GlDevice& device, TextureRef texture,
+                               const D2D1_BITMAP_PROPERTIES1& properties)
+    : m_device(device),
+      m_size(texture->GetSize()),
+      m_format(properties.pixelFormat),
+      m_options(properties.bitmapOptions),
+      m_pitch(texture->GetBytes() / m_size.height),
+      m_texture(std::move(texture)) {}
+
 D2D1_SIZE_F GraphicsBitmap::GetSize() const {
   return {static_cast<float>(m_size.width), static_cast<float>(m_size.height)};
 }

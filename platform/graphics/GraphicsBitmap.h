@@ -9,6 +9,7 @@ namespace platform {
 class GraphicsBitmap : public ComObject<ID2D1Bitmap1> {
  public:
   GraphicsBitmap(GlDevice& device, D2D1_SIZE_U size, const D2D1_BITMAP_PROPERTIES1& properties);
+  GraphicsBitmap(GlDevice& device, TextureRef texture, const D2D1_BITMAP_PROPERTIES1& properties);
 
   D2D1_SIZE_F GetSize() const override;
   D2D1_PIXEL_FORMAT GetPixelFormat() const override { return m_format; }
