@@ -1,4 +1,5 @@
-// Shows what every effect of the graphics device makes of a photo, set weakly and strongly, on one sheet.
+// Shows what every effect of the graphics device makes of a photo, set weakly and strongly, and how a layer
+// lies on it, on one sheet.
 //   effect_sheet photo.ppm sheet.png
 #include "d2d/effects/AddSolidColor.h"
 #include "d2d/effects/AdvancedColor.h"
@@ -23,6 +24,7 @@
 #include "d2d/effects/WhiteBalance.h"
 #include "tests/d2d/ColorCube.h"
 #include "tests/d2d/EffectSettings.h"
+#include "tests/gallery/LayerCells.h"
 #include "tests/gallery/Sheet.h"
 
 int main(int argumentCount, char** arguments) {
@@ -99,5 +101,6 @@ int main(int argumentCount, char** arguments) {
   std::vector<SheetCell> cells = {{"photo", [&] { return photo; }}};
   for (auto& effect : effects)
     cells.push_back({effect.name, [&] { return ApplyEffect(photo, effect.settings); }});
+  for (auto& cell : MakeLayerCells(photo)) cells.push_back(cell);
   return SaveSheet(cells, photo, arguments[2]) ? 0 : 1;
 }
