@@ -3,9 +3,13 @@
 
 #include <cmath>
 #include <filesystem>
+#include <limits>
+#include <numeric>
 
 #include "develop/render/DevelopProcessor.h"
+#include "imaging/core/SaturateToInt.h"
 #include "tests/develop/SampleMosaics.h"
+#include "tests/filters/StopAtAnyCall.h"
 
 namespace {
 
@@ -217,6 +221,216 @@ TEST_F(ToneStageTest, EveryRoadLeadsToTheSamePicture) {
           SamePixels(Develop(Crop(source, part), params, {.region = part, .fullSize = kSize}), expected))
           << name;
     }
+  }
+}
+
+// Documents hold any numbers.
+TEST_F(ToneStageTest, WildNumbersGiveSomePicture) {
+  constexpr double kInfinity = std::numeric_limits<double>::infinity();
+  for (double real : {1e300, -1e300, 3e4, -3e4, kInfinity, std::numeric_limits<double>::quiet_NaN()}) {
+    const int whole = SaturateToInt(real);
+    const auto set = [&](CDevelopParams& p, int group) {
+      ExposureSettings& exposure = p.Exposure;
+      exposure.Active = 1;
+      switch (group) {
+        case 0: exposure.Exposure = real; break;
+        case 1: exposure.HighlightRecovery = real; break;
+        case 2: exposure.FillLight = real; break;
+        case 3: exposure.Contrast = whole; break;
+        case 4: exposure.BlackLevel = whole; break;
+        case 5: exposure.WhiteLevel = whole; break;
+        case 6: exposure.Saturation = exposure.Vibrance = whole; break;
+        case 7: exposure.ClarityStrength = real; break;
+        case 8: p.WhiteBalance = {.Active = 1, .AsShot = 0, .Temperature = whole, .Tint = whole}; break;
+        case 9: p.WhiteBalance = {.Active = 1, .AsShot = 0, .Temperature = 2000, .Strength = whole}; break;
+        case 10:
+          p.AdvancedHSL.Active = 1, p.AdvancedHSL.Mode = 0;
+          p.AdvancedHSL.HueCurve.fill(whole), p.AdvancedHSL.SaturationCurve.fill(whole);
+          p.AdvancedHSL.BrightnessCurve.fill(whole);
+          break;
+        case 11:
+          p.AdvancedHSL.Active = 1, p.AdvancedHSL.Mode = 1, p.AdvancedHSL.HueSliders.fill(whole);
+          break;
+        case 12: p.Style = {.Active = 1, .CrossProcessStrength = real}; break;
+        case 13:
+          p.SplitTone = {whole, whole, whole, whole, whole};
+          p.SplitTone.Active = 1;
+          break;
+        case 14: p.ToneCurves.Active = 1, p.ToneCurves.Curves[1].Gamma = real; break;
+        case 15:
+          p.Lighting = {.Active = 1, .Mode = 0, .StoredCurves = 0, .Simple = {real, real, real}};
+          break;
+        case 16:
+          p.Lighting = {.Active = 1, .Mode = 1, .StoredCurves = 0, .LightEQ = {.NumEQPoints = whole}};
+          p.Lighting.LightEQ.BrighteningEQPoints.fill(real);
+          break;
+        case 17: p.Lighting = {.Active = 1, .Mode = 2}, p.Lighting.BrighteningCurve.fill(real); break;
+        case 18: p.Lighting = {.Active = 1, .Mode = 2, .StoredCurves = 0, .Advanced = {real, real}}; break;
+        case 19:
+          Brush(p, {.Exposure = real, .FillLight = real, .Contrast = whole, .Saturation = whole});
+          break;
+        case 20: p.ChromaticAberration = {1, 9, 0, 0, whole, whole, whole}; break;
+      }
+    };
+    for (const Kind& kind : kKinds) {
+      SetRequest(kind.isRaw);
+      const CDIBHandle source = MakePicture(kind.format), edges = MakePicture(kFormatGrey8);
+      for (int group = 0; group <= 20; ++group) {
+        CDevelopParams params;
+        set(params, group);
+        EXPECT_TRUE(Develop(source, params, {.wantsHistograms = true, .edgeMask = edges}))
+            << "group " << group << ", " << real << ", format " << kind.format;
+      }
+    }
+  }
+}
+
+TEST_F(ToneStageTest, RefusesWhatItCannotRender) {
+  const CDIBHandle source = MakePicture(kFormat24), other = MakePicture(kFormat64);
+  const auto [width, height] = kSize;
+  for (const RECT& region :
+       {RECT{-1, 0, 9, 9}, RECT{0, -1, 9, 9}, RECT{0, 0, width + 1, 9}, RECT{0, 0, 9, height + 1}}) {
+    SetRequest(false);
+    EXPECT_FALSE(processor->ApplyToneAndColor(source, {}, {.region = region}));
+    SetRequest(true);
+    EXPECT_FALSE(processor->ApplyToneAndColor(other, {}, {.region = region}));
+  }
+  EXPECT_FALSE(processor->ApplyToneAndColor(source, {}, {})) << "no raw picture";
+  SetRequest(false);
+  EXPECT_FALSE(processor->ApplyToneAndColor({}, {}, {}));
+  EXPECT_FALSE(processor->ApplyToneAndColor(source, {}, {.fullSize = {width / 2, height}}));
+  CDevelopParams params;
+  params.m_dibOutput = other;
+  EXPECT_FALSE(processor->ApplyToneAndColor(source, params, {})) << "a result of another depth";
+  params.m_dibOutput = NewDIB({.width = width - 1, .height = height, .bits = 24});
+  EXPECT_FALSE(processor->ApplyToneAndColor(source, params, {})) << "a small one";
+  params = {};
+  params.Lighting = {.Active = 1, .Mode = 0, .Simple = {.Shadows = 1}};
+  EXPECT_FALSE(processor->ApplyToneAndColor(source, params, {})) << "no levels of the surroundings";
+  Brush(params, {.Exposure = 1});
+  params.Lighting = {}, params.TuningBrushes.SelectedEntry = 7;
+  EXPECT_FALSE(processor->ApplyToneAndColor(source, params, {}));
+}
+
+TEST_F(ToneStageTest, StopsAtAnyCall) {
+  for (const Kind& kind : kKinds) {
+    SetRequest(kind.isRaw);
+    const CDIBHandle source = MakePicture(kind.format);
+    CDevelopParams params;
+    params.Exposure = {.Active = 1, .Exposure = 0.5, .ClarityStrength = 0.5};
+    ExpectToStopAtAnyCall([&](const Progress& progress) {
+      params.ReportTo(progress);
+      return !processor->ApplyToneAndColor(source, params, {.wantsHistograms = true}).IsNull();
+    });
+  }
+}
+
+// Counted before the tone curves and behind them, of every pixel in so small a picture.
+TEST_F(ToneStageTest, HistogramsTellHowLevelsAreSpread) {
+  for (const Kind& kind : kKinds) {
+    SetRequest(kind.isRaw);
+    const CDIBHandle source = MakePicture(kind.format);
+    CDevelopParams params;
+    params.ToneCurves.Active = 1;
+    params.ToneCurves.Curves[0].NodesY = {0.5, 0.5};  // all become a middle grey
+    params.ToneCurves.Curves[0].NodesX = {0, 1};
+    ASSERT_TRUE(Develop(source, params, {.wantsHistograms = true}));
+    const auto count = [](const LevelBins& bins) { return std::accumulate(bins.begin(), bins.end(), 0); };
+    const CHistogramSet &before = processor->GetHistogramBeforeCurves(),
+                        &after = processor->GetOutputHistogram();
+    EXPECT_EQ(count(before.GetRedBins()), kSize.cx * kSize.cy) << kind.format;
+    EXPECT_EQ(count(after.GetLuminanceBins()), kSize.cx * kSize.cy) << kind.format;
+    EXPECT_LT(*std::ranges::max_element(before.GetRedBins()), 3000u) << kind.format;
+    EXPECT_EQ(*std::ranges::max_element(after.GetRedBins()), kSize.cx * kSize.cy) << kind.format;
+    // Clarity changes them once more.
+    params.ToneCurves.Active = 0, params.Exposure = {.Active = 1, .ClarityStrength = 0.5};
+    ASSERT_TRUE(Develop(source, params, {.wantsHistograms = true}));
+    EXPECT_LT(*std::ranges::max_element(after.GetLuminanceBins()), 3000u) << kind.format;
+    EXPECT_EQ(after.GetPixelCount(), kSize.cx * kSize.cy);
+  }
+}
+
+TEST_F(ToneStageTest, ColdLightLeavesPureBlueBlue) {
+  SetRequest(false);
+  const CDIBHandle source = NewDIB({.width = 2, .height = 1, .bits = 64});
+  *PixelRow<Rgba64>(*source, 0) = {0, 0, 65535, 0};
+  for (int temperature : {2000, 500}) {
+    CDevelopParams params;
+    params.WhiteBalance = {.Active = 1, .AsShot = 0, .Temperature = temperature};
+    const Rgba64 pixel = *PixelRow<Rgba64>(*Develop(source, params), 0);
+    EXPECT_EQ(pixel.blue, 65535) << temperature;
+    EXPECT_EQ(pixel.red, 0) << temperature;
+  }
+}
+
+// The colour at a place is the one that the picture has there.
+TEST_F(ToneStageTest, SinglePixelsOfTheCameraGetThePicturesColours) {
+  SetRequest(true);
+  const CDIBHandle source = MakePicture(kFormat64);
+  uint8_t bgr[3];
+  EXPECT_FALSE(processor->RenderRawPixel({}, bgr, true)) << "before there is a picture";
+  // Where channels end below white the two keep the light of different spaces.
+  struct {
+    double baseline;
+    int distance;
+  } rows[] = {{0, 1}, {0.3, 1}, {-0.5, 8}};
+  for (const auto& [baseline, distance] : rows) {
+    DevelopRenderRequest request = MakeRequest(kRggb);
+    request.rawInfo.renderParams.SetBaselineExposure(baseline);
+    processor->SetRenderRequest(request);
+    const CDIBHandle picture = Develop(source, {});
+    for (int x = 0; x < kSize.cx; x += 7) {
+      const Rgba64 camera = PixelRow<Rgba64>(*source, 3)[x], expected = PixelRow<Rgba64>(*picture, 3)[x];
+      ASSERT_TRUE(
+          processor->RenderRawPixel({camera.red, camera.green, camera.blue, camera.alpha}, bgr, true));
+      EXPECT_NEAR(bgr[0], expected.blue / 256, distance) << x << ", " << baseline;
+      EXPECT_NEAR(bgr[1], expected.green / 256, distance) << x << ", " << baseline;
+      EXPECT_NEAR(bgr[2], expected.red / 256, distance) << x << ", " << baseline;
+    }
+  }
+}
+
+// While a stroke is painted only what lies under it is made anew, in the picture that is there.
+TEST_F(ToneStageTest, APaintedEntryChangesItsOwnPixelsAlone) {
+  for (const Kind& kind : kKinds) {
+    SetRequest(kind.isRaw);
+    const CDIBHandle source = MakePicture(kind.format);
+    CDevelopParams params;
+    Brush(params, {.Exposure = 1});
+    const CDIBHandle whole = Develop(source, params);
+    const RECT update = {20, 5, 90, 60};
+    params.TuningBrushes.UpdateRect = update, params.TuningBrushes.SelectedEntry = 0;
+    const CDIBHandle before = Crop(MakePicture(kind.format), {0, 0, 70, 55});
+    params.m_dibOutput = Crop(before, {0, 0, 70, 55});
+    const CDIBHandle result = Develop(source, params);
+    ASSERT_TRUE(result == params.m_dibOutput) << kind.format;
+    const int bytes = source->GetBytesPerPixel();
+    const auto at = [&](const CDIBHandle& image, int x, int y) {
+      return std::string(reinterpret_cast<char*>(image->GetRow(image->GetHeight() - 1 - y)) + x * bytes,
+                         bytes);
+    };
+    EXPECT_EQ(at(result, 5, 10), at(whole, 25, 15)) << kind.format << ": under the stroke";
+    EXPECT_EQ(at(result, 60, 50), at(before, 60, 50)) << kind.format << ": beside it";
+  }
+}
+
+TEST_F(ToneStageTest, TheShownMaskIsPaintedOnceOverTheResult) {
+  for (const Kind& kind : {Kind{kFormat24}, Kind{kFormat64}, Kind{kFormat64, true}}) {
+    SetRequest(kind.isRaw);
+    DevelopRenderRequest request = processor->GetRenderRequest();
+    request.maskOverlay = 1;
+    processor->SetRenderRequest(request);
+    CDIBHandle source = NewDIB(MakeShape(kind.format, kSize));
+    for (int y = 0; y < kSize.cy; ++y) std::memset(source->GetRow(y), 0, source->GetStride());
+    CDevelopParams params;
+    Brush(params, {.ShowMask = 1});
+    params.TuningBrushes.Entries[0].Mask = NewDIB({.width = 9, .height = 9, .bits = 8});
+    for (int y = 0; y < 9; ++y) std::memset(params.TuningBrushes.Entries[0].Mask->GetRow(y), 255, 9);
+    CDIBHandle result = kind.isRaw ? Develop(source, params, {.finishes = false}) : source;
+    result = Develop(result, params, {.rendersCamera = false});
+    uint8_t bgr[3];
+    result->GetPixelColor(bgr, 30, 30);
+    EXPECT_NEAR(bgr[2], 150, 1) << kind.format;
   }
 }
 

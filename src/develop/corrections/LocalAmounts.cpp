@@ -1,8 +1,5 @@
 #include "develop/corrections/LocalAmounts.h"
 
-#include <algorithm>
-#include <cmath>
-
 #include "imaging/core/SaturateToInt.h"
 
 namespace {

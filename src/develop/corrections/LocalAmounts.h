@@ -1,6 +1,9 @@
 // How much the masks of local adjustments ask for at each pixel of a picture.
 #pragma once
 
+#include <algorithm>
+#include <cmath>
+
 #include "develop/corrections/LocalAdjustmentMaskSet.h"
 #include "imaging/core/DIB.h"
 
@@ -24,6 +27,12 @@ class MaskPlaces {
   std::vector<int> m_columns;  // from 0 on; a mask of its own size may have fewer
 };
 
+// Amounts come from documents. What is no number counts as 0, and long before the limits every pixel is at an
+// end of its range.
+inline double LimitAmount(double amount) {
+  return std::isnan(amount) ? 0 : std::clamp(amount, -10000.0, 10000.0);
+}
+
 class LocalAmounts {
  public:
   LocalAmounts() = default;
@@ -38,8 +47,7 @@ class LocalAmounts {
   void Gather(const LocalAdjustmentGroup& group, Value LocalAdjustmentValues::*amount) {
     auto set = GatherLocalAdjustments(group, amount);
     for (int i = 0; i < set.GetCount(); ++i)
-      if (set.Masks[i]->GetBitCount() == 8)
-        m_entries.push_back({set.Masks[i], static_cast<double>(set.Values[i])});
+      if (set.Masks[i]->GetBitCount() == 8) m_entries.push_back({set.Masks[i], LimitAmount(set.Values[i])});
   }
 
   bool IsEmpty() const { return m_entries.empty(); }

@@ -17,11 +17,6 @@ double ApproximatePowerOfTwo(double stops) {
   return stops == 0 ? 1 : std::bit_cast<double>(static_cast<uint64_t>((high - kBias) * stops + kBias) << 32);
 }
 
-Rgba64 ToPixel(const std::array<float, 3>& color) {
-  const auto round = [](float level) { return static_cast<uint16_t>(RoundToLevel16(level)); };
-  return {round(color[0]), round(color[1]), round(color[2]), 0};
-}
-
 }  // namespace
 
 CameraRows::CameraRows(const CDevelopParams& params, const DevelopRenderRequest& request,
@@ -40,7 +35,7 @@ CameraRows::CameraRows(const CDevelopParams& params, const DevelopRenderRequest&
       m_baseline(RawColorRenderer::GetBaselineExposureGain(params, request)) {
   double recovery = 0;
   if (const ExposureSettings& exposure = params.Exposure; exposure.Active) {
-    m_stops = exposure.Exposure, m_fillLight = exposure.FillLight;
+    m_stops = LimitAmount(exposure.Exposure), m_fillLight = LimitAmount(exposure.FillLight);
     recovery = exposure.HighlightRecovery;
   }
   m_recovers = recovery > 0;
@@ -118,7 +113,7 @@ void CameraRows::MapLocally(int y, int first, int count, const Rgba64* from, Rgb
     if (m_planes > 1 && IsClipped(lit, clipLevel))
       to[x] = KeepHue(exposed, lit, clipLevel);
     else
-      to[x] = ToPixel(Multiply(lit));
+      to[x] = m_matrix.Map(lit);
   }
 }
 
@@ -159,24 +154,12 @@ bool CameraRows::IsClipped(const Camera& camera, int clipLevel) const {
                      [clipLevel](int level) { return level > clipLevel; });
 }
 
-// The colour that the channels have when all end at the same level, with the light that they had before.
+// All channels end at the same level, or white would be coloured there. The light stays what it was.
 Rgba64 CameraRows::KeepHue(const Camera& exposed, const Camera& lit, int clipLevel) const {
   Camera limited = exposed;
   for (int& level : limited) {
     if (m_recovers) level = SaturateToInt(level * m_normalization + 0.5);
     level = std::min(level, clipLevel);
   }
-  std::array<float, 3> bright = Multiply(lit), color = Multiply(limited);
-  float light = 0, sum = 0;
-  for (int i = 0; i < 3; ++i) light += std::max(bright[i], 0.0F), sum += color[i] = std::max(color[i], 0.0F);
-  const float ratio = sum > 0 ? light / sum : 1;
-  for (float& level : color) level *= ratio;
-  return ToPixel(color);
-}
-
-std::array<float, 3> CameraRows::Multiply(const Camera& camera) const {
-  std::array<float, 3> color = {};
-  for (int i = 0; i < 3; ++i)
-    for (int k = 0; k < 4; ++k) color[i] += m_matrix.GetRow(i)[k] * static_cast<float>(camera[k]);
-  return color;
+  return m_matrix.MixLight(lit, limited);
 }

@@ -20,14 +20,13 @@ class CameraRows {
   void ApplyCurves(int count, Rgba64* pixels) const { m_curves.Map(pixels, pixels, count); }
 
  private:
-  using Camera = std::array<int, 4>;
+  using Camera = ColorMatrix::Channels;
 
   void MapLocally(int y, int first, int count, const Rgba64* from, Rgba64* to) const;
   Camera Expose(const Rgba64& pixel, double stops) const;
   void AddFillLight(Camera& camera, double amount) const;
   bool IsClipped(const Camera& camera, int clipLevel) const;
   Rgba64 KeepHue(const Camera& exposed, const Camera& lit, int clipLevel) const;
-  std::array<float, 3> Multiply(const Camera& camera) const;
 
   const RawColorTables& m_tables;
   const MaskPlaces& m_places;

@@ -8,14 +8,20 @@ namespace {
 
 constexpr int kBlock = 256;
 
+// The nearest level, inside the range.
+inline int RoundToLevel(float value) {
+  // Behind this sum there are no fractions: it rounds.
+  return static_cast<int>(std::min(std::max(value, 0.0F), 65535.0F) + 0x1p23F - 0x1p23F);
+}
+
 using Planes = float[4][kBlock];
 
-WIDE void Multiply(const float rows[3][4], const Planes& planes, int levels[3][kBlock]) {
+WIDE void MultiplyBlock(const float rows[3][4], const Planes& planes, int levels[3][kBlock]) {
   for (int i = 0; i < 3; ++i) {
     const float red = rows[i][0], green = rows[i][1], blue = rows[i][2], fourth = rows[i][3];
     for (int x = 0; x < kBlock; ++x)
-      levels[i][x] = RoundToLevel16(planes[0][x] * red + planes[1][x] * green + planes[2][x] * blue +
-                                    planes[3][x] * fourth);
+      levels[i][x] = RoundToLevel(planes[0][x] * red + planes[1][x] * green + planes[2][x] * blue +
+                                  planes[3][x] * fourth);
   }
 }
 
@@ -47,7 +53,7 @@ void ColorMatrix::Map(const Tables& tables, const Rgba64* from, Rgba64* to, int 
     }
     if (fourth)
       for (int x = 0; x < length; ++x) planes[3][x] = fourth[pixels[x].alpha];
-    Multiply(m_rows, planes, levels);
+    MultiplyBlock(m_rows, planes, levels);
     Rgba64* results = to + first;
     if (redBehind) {
       for (int x = 0; x < length; ++x)
@@ -58,4 +64,28 @@ void ColorMatrix::Map(const Tables& tables, const Rgba64* from, Rgba64* to, int 
                       static_cast<uint16_t>(levels[2][x]), 0};
     }
   }
+}
+
+ColorMatrix::Color ColorMatrix::Multiply(const Channels& channels) const {
+  Color color = {};
+  for (int i = 0; i < 3; ++i)
+    for (int k = 0; k < 4; ++k) color[i] += m_rows[i][k] * static_cast<float>(channels[k]);
+  return color;
+}
+
+Rgba64 ColorMatrix::ToPixel(const Color& color) {
+  const auto round = [](float level) { return static_cast<uint16_t>(RoundToLevel(level)); };
+  return {round(color[0]), round(color[1]), round(color[2]), 0};
+}
+
+Rgba64 ColorMatrix::MixLight(const Channels& light, const Channels& color) const {
+  const Color bright = Multiply(light);
+  Color mixed = Multiply(color);
+  float wanted = 0, sum = 0;
+  for (int i = 0; i < 3; ++i) {
+    mixed[i] = std::max(mixed[i], 0.0F);
+    wanted += std::max(bright[i], 0.0F), sum += mixed[i];
+  }
+  for (float& level : mixed) level *= sum > 0 ? wanted / sum : 1;
+  return ToPixel(mixed);
 }

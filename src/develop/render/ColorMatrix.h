@@ -11,8 +11,11 @@ class ColorMatrix {
   ColorMatrix() = default;
   explicit ColorMatrix(const dng_matrix& matrix);
 
-  // Three rows of four columns.
-  const float* GetRow(int row) const { return m_rows[row]; }
+  // One pixel without tables.
+  using Channels = std::array<int, 4>;
+  Rgba64 Map(const Channels& channels) const { return ToPixel(Multiply(channels)); }
+  // The colour that the second has, with the light that the first has.
+  Rgba64 MixLight(const Channels& light, const Channels& color) const;
 
   // Of 65536 entries; null changes nothing. The fourth one before is for cameras of four colours: without it
   // that channel doesn't count.
@@ -32,11 +35,9 @@ class ColorMatrix {
   void Map(const Tables& tables, const Rgba64* from, Rgba64* to, int count) const;
 
  private:
+  using Color = std::array<float, 3>;
+  Color Multiply(const Channels& channels) const;
+  static Rgba64 ToPixel(const Color& color);
+
   float m_rows[3][4] = {{1}, {0, 1}, {0, 0, 1}};
 };
-
-// The nearest level, inside the range.
-inline int RoundToLevel16(float value) {
-  // Behind this sum there are no fractions: it rounds.
-  return static_cast<int>(std::min(std::max(value, 0.0F), 65535.0F) + 0x1p23F - 0x1p23F);
-}

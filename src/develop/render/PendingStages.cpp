@@ -10,4 +10,3 @@ CDIBHandle CDevelopProcessor::RenderMode2(CDIBHandle, const CDevelopParams&) { r
 CDIBHandle CDevelopProcessor::RenderMode3(CDIBHandle, const CDevelopParams&) { return {}; }
 CDIBHandle CDevelopProcessor::RenderMode4(CDIBHandle, const CDevelopParams&) { return {}; }
 CDIBHandle CDevelopProcessor::RenderRegion(const RECT&, const CDevelopParams&) { return {}; }
-bool CDevelopProcessor::RenderRawPixel(const std::array<uint16_t, 4>&, uint8_t*, bool) const { return false; }

@@ -24,8 +24,8 @@ class LevelRows {
         m_gains(ComputeWhiteBalanceGains(job.params.WhiteBalance)) {
     double recovery = 0;
     if (const ExposureSettings& exposure = job.params.Exposure; exposure.Active) {
-      m_exposure = exposure.Exposure, recovery = exposure.HighlightRecovery;
-      m_fillLight = exposure.FillLight, m_contrast = exposure.Contrast;
+      m_exposure = LimitAmount(exposure.Exposure), recovery = exposure.HighlightRecovery;
+      m_fillLight = LimitAmount(exposure.FillLight), m_contrast = LimitAmount(exposure.Contrast);
     }
     if (!job.localExposures)
       m_exposed = MakeExposureTable(GetSourceLevels(*job.frame.source), recovery, std::exp2(m_exposure));

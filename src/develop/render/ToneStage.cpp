@@ -162,8 +162,9 @@ CDIBHandle CDevelopProcessor::FinishTones(ToneWork& work, bool isComplete) {
     const int count = work.samples->GetPixelCount();
     if (!work.isRaw || !m_request.rawHistogram || work.rendersCamera)
       m_histogramBeforeCurves.SetFromArrays(work.samples->SumBefore(), count);
-    if (work.preview) {
+    if (work.preview && isComplete) {
       const SIZE size = work.preview->GetSize();
+      work.tuning->ReportTo({});
       CDIBHandle tuned = work.Tune(work.preview, size, work.preview->GetRect());
       if (tuned && ConvertDIBTo8BitPerChannel(tuned)) m_outputHistogram.Compute(tuned);
     } else {
