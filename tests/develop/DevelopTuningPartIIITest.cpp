@@ -5,6 +5,7 @@
 
 #include "develop/light/VignetteShape.h"
 #include "develop/settings/DevelopParams.h"
+#include "filters/edges/LocalSharpness.h"
 #include "imaging/core/Pixels.h"
 #include "imaging/processing/FillCopy.h"
 #include "platform/threads/ThreadPool.h"
@@ -281,6 +282,27 @@ TEST_F(DevelopTuningPartIII, StopsAtAnyCall) {
       params.ReportTo(progress);
       return CDevelopTuningPartIII().Run(source, &params);
     });
+  }
+}
+
+// Neither their size nor their kind is sure.
+TEST_F(DevelopTuningPartIII, MasksThatCannotBeReadArePassedOver) {
+  CDIBHandle source = MakePattern({.width = 40, .height = 30});
+  for (DIBShape shape : {DIBShape{.bits = 8},
+                         {.width = 5, .bits = 8},
+                         {.width = 9, .height = 2, .bits = 1},
+                         {.width = 1, .height = 1, .bits = 24}}) {
+    CDevelopParams params;
+    params.TuningBrushes.Active = params.DetailBrushes.Active = 1;
+    params.TuningBrushes.SetEntry(0, NewDIB(shape), {.Clarity = 100, .ShowMask = 1}, 1, 1);
+    params.DetailBrushes.SetEntry(0, NewDIB(shape), {.Sharpness = 100, .ShowMask = 1}, 1, 1);
+    EXPECT_TRUE(SamePixels(
+        Tune(source,
+             {.m_bUseTuningMasks = true, .m_nWidth = 40, .m_nHeight = 30, .m_pDevelopParams = &params}),
+        source))
+        << shape.width << " x " << shape.height;
+    const LocalSharpness sharpness = GetLocalSharpness(params, true);
+    EXPECT_TRUE(sharpness.adjustments.empty() && !sharpness.shownMask);
   }
 }
 

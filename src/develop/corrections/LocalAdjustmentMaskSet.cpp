@@ -4,6 +4,10 @@
 
 #include "imaging/core/DIB.h"
 
+bool IsMaskReadable(const CDIBHandle& mask) {
+  return mask && mask->GetBitCount() == 8 && mask->IsInside(0, 0);
+}
+
 bool GetLocalAdjustmentMaskSize(int kind, const DevelopSettings& settings, SIZE& size) {
   for (const LocalAdjustmentGroup* group :
        {&settings.TuningBrushes, &settings.TuningGradients, &settings.TuningRadialGradients,

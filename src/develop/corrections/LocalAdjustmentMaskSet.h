@@ -29,6 +29,9 @@ LocalAdjustmentMaskSet<Value> GatherLocalAdjustments(const LocalAdjustmentGroup&
   return set;
 }
 
+// Whether a stage can read a mask by its bytes: it has pixels, and each is one grey.
+bool IsMaskReadable(const CDIBHandle& mask);
+
 // The size that counts for all masks of a kind: that of the first one in a group that has something to
 // render. False, and the size unchanged, when there is none.
 bool GetLocalAdjustmentMaskSize(int kind, const DevelopSettings& settings, SIZE& size);

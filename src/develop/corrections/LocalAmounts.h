@@ -47,7 +47,7 @@ class LocalAmounts {
   void Gather(const LocalAdjustmentGroup& group, Value LocalAdjustmentValues::*amount) {
     auto set = GatherLocalAdjustments(group, amount);
     for (int i = 0; i < set.GetCount(); ++i)
-      if (set.Masks[i]->GetBitCount() == 8) m_entries.push_back({set.Masks[i], LimitAmount(set.Values[i])});
+      if (IsMaskReadable(set.Masks[i])) m_entries.push_back({set.Masks[i], LimitAmount(set.Values[i])});
   }
 
   bool IsEmpty() const { return m_entries.empty(); }

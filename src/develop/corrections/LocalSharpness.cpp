@@ -15,7 +15,7 @@ LocalSharpness GetLocalSharpness(const CDevelopParams& params, bool showMask) {
     local.isActive = true;
     auto set = GatherLocalAdjustments(*groups[i], &LocalAdjustment::Sharpness);
     for (int k = 0; k < set.GetCount(); ++k)
-      if (set.Masks[k]->GetBitCount() == 8) local.adjustments.push_back({set.Masks[k], set.Values[k]});
+      if (IsMaskReadable(set.Masks[k])) local.adjustments.push_back({set.Masks[k], set.Values[k]});
   }
   GetLocalAdjustmentMaskSize(kDetailMasks, params, local.maskSize);
   if (params.DetailBrushes.Active) local.updateRect = params.DetailBrushes.UpdateRect;
@@ -23,6 +23,7 @@ LocalSharpness GetLocalSharpness(const CDevelopParams& params, bool showMask) {
   if (showMask) {
     params.GetDetailMask(local.shownMask, isActive[0], isActive[1], isActive[2], &local.color8,
                          &local.color16);
+    if (!IsMaskReadable(local.shownMask)) local.shownMask.Release();
   }
   return local;
 }

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "develop/corrections/LocalAmounts.h"
 #include "develop/light/TuningRows.h"
 #include "develop/settings/DevelopParams.h"
 #include "imaging/core/DIBFactory.h"
@@ -10,12 +11,8 @@
 
 namespace {
 
-// Settings come from documents: what is no number counts as 0. Long before these limits every pixel is at the
-// end of its range.
 DevelopTuningPartIIIFields MakeFinite(DevelopTuningPartIIIFields settings) {
-  auto limit = [](Real<double>& number) {
-    number = std::isnan(number.value) ? 0 : std::clamp(number.value, -10000.0, 10000.0);
-  };
+  auto limit = [](Real<double>& number) { number = LimitAmount(number); };
   for (Real<double>* number :
        {&settings.m_dClarityStrength, &settings.m_dSoftFocusStrength, &settings.m_dSoftFocusBrightness,
         &settings.m_dSoftFocusContrast, &settings.m_dSoftFocusTonalWidth, &settings.m_dVignetteStrength,

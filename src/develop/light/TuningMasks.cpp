@@ -20,7 +20,7 @@ TuningMasks::TuningMasks(const DevelopTuningPartIIIFields& settings, const Tunin
     counts[i] = true;
     break;
   }
-  if (m_shown && m_shown->GetBitCount() != 8) m_shown.Release();
+  if (!IsMaskReadable(m_shown)) m_shown.Release();
   for (int i = 0; i < 3 && m_hasClarity; ++i)
     if (counts[i]) m_clarities.Gather(*groups[i], &LocalAdjustment::Clarity);
   m_places = MaskPlaces(params, place.frame, {place.part.left, place.part.top}, width, maskOffset);
