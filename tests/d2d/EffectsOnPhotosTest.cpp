@@ -80,6 +80,30 @@ TEST_F(EffectsOnPhotosTest, PlainColorsStayPlainUpToTheirRim) {
   }
 }
 
+TEST_F(EffectsOnPhotosTest, ClearSkiesGetNoBands) {
+  const ColorCube sameColors([](Bgr24 color) { return color; });
+  constexpr int kWidth = 900, kHeight = 600;
+  CDIBHandle sky = NewDIB({.width = kWidth, .height = kHeight});
+  for (int y = 0; y < kHeight; ++y) {
+    for (int x = 0; x < kWidth; ++x) {
+      const double glow = 50 * std::exp(-std::hypot(x - 640, y - 180) / 220);
+      auto channel = [&](double value) { return static_cast<BYTE>(std::lround(value)); };
+      PixelRow<Bgr24>(*sky, y)[x] = {channel(200 + y / 60.0), channel(120 + y / 8.0 + glow),
+                                     channel(80 + y / 6.0 + glow)};
+    }
+  }
+  for (auto& effect : MakeEffects(SizeOf(sky), 1)) {
+    CDIBHandle result = ApplyEffect(sky, effect.settings);
+    ASSERT_TRUE(result) << effect.name;
+    int farthest = 0;
+    for (int y = 1; y < kHeight; ++y)
+      for (int i = 4; i < 4 * kWidth; ++i)
+        farthest = std::max({farthest, std::abs(result->GetRow(y)[i] - result->GetRow(y)[i - 4]),
+                             std::abs(result->GetRow(y)[i] - result->GetRow(y - 1)[i])});
+    EXPECT_LE(farthest, 3) << effect.name;  // the steps that were there, stretched by the contrast
+  }
+}
+
 // One effect object, drawn before and after a change, against a fresh one.
 TEST_F(EffectsOnPhotosTest, WhatIsChangedBetweenDrawingsCounts) {
   const ColorCube sameColors([](Bgr24 color) { return color; });

@@ -203,6 +203,26 @@ TEST_F(EffectDrawingTest, NeutralSettingsKeepThePhoto) {
   }
 }
 
+// Callers bring a small table as the second input, which must not limit what is drawn.
+TEST_F(EffectDrawingTest, ColorsAreBalancedWithATableOfAnotherSize) {
+  CDIBHandle photo = MakePattern({.width = 300, .height = 9});
+  const EffectSettings settings = EffectSettings::Of<CD2DEffectColorBalance>({0.2, 0.1, 0});
+  const std::vector<float> values(4096, 0.5f);
+  CDIBHandle result = CImageFilter::ApplyD2DEffectToDIB(photo, [&](auto& wrapper, auto& source) {
+    EXPECT_FALSE(CreateFloatLUTBitmap(nullptr, values.data(), 4096));
+    EXPECT_FALSE(CreateFloatLUTBitmap(wrapper, nullptr, 4096));
+    EXPECT_FALSE(CreateFloatLUTBitmap(wrapper, values.data(), 1023));
+    auto table = CreateFloatLUTBitmap(wrapper, values.data(), 4096);
+    EXPECT_EQ(table->GetSize().width, 256);
+    EXPECT_EQ(table->GetSize().height, 4);
+    ComPtr<ID2D1Effect> effect = MakeEffect(*wrapper, settings);
+    effect->SetInput(0, source.Get());
+    effect->SetInput(1, table.Get());
+    return effect;
+  });
+  EXPECT_TRUE(SamePixels(result, ApplyEffect(photo, settings)));
+}
+
 TEST_F(EffectDrawingTest, WhiteIsBalancedAsOnTheProcessor) {
   CWhiteBalanceTintTemp filter;
   for (auto [temperature, tint] : {std::pair(1.0f, 0.0f), {-1, -1}, {0.3f, 0.5f}, {-0.2f, 1}}) {
