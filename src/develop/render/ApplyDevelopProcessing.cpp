@@ -75,10 +75,7 @@ SIZE GetDevelopedSize(SIZE size, int renderMode, const CDevelopParams& params,
   if (!params.IsGeometryActive(request) || (renderMode != 0 && renderMode != 3)) return size;
   size = GetRightAngleRotatedSize(size, GetTurnAngle(params, request.rawPath ? &request.rawInfo : nullptr));
 
-  if (params.IsPerspectiveActive())
-    size = ComputePerspectiveQuad(size, params).size;
-  else if (params.IsStraightenActive())
-    size = GetRotatedSize(size, params.Rotation.StraightenAngle);
+  size = GetStraightenedSize(size, params);
   if (!params.IsCropActive()) return size;
   auto cut = [](double from, double to, int side) { return SaturateToInt((to - from) * side + 0.5); };
   return {cut(params.Crop.Left, params.Crop.Right, size.cx),

@@ -81,10 +81,11 @@ CDIBHandle CDevelopProcessor::ApplyDetail(const CDIBHandle& source, const CDevel
   sharpen.m_bInPlace = !isLocal && !showsMask && (step.inPlace || image != source);
   sharpen.m_fPixelScale = static_cast<float>(1 / renderScale);
   // The filter takes pictures of one size for the same.
-  if (!step.original || step.original != m_sharpenedOriginal) m_unsharpMask.ReleaseCache();
-  m_unsharpMask.EnableCache(!step.original.IsNull());
-  m_sharpenedOriginal = step.original;
+  const bool isKept = step.isKept && image == source;
+  if (!isKept || source != m_sharpened) m_unsharpMask.ReleaseCache();
+  m_unsharpMask.EnableCache(isKept);
+  m_sharpened = isKept ? source : CDIBHandle();
   image = m_unsharpMask.Run(image, &sharpen);
-  if (!step.original) m_unsharpMask.ReleaseCache();
+  if (!isKept) m_unsharpMask.ReleaseCache();
   return image;
 }

@@ -5,14 +5,6 @@
 #include "imaging/core/DIBMasks.h"
 #include "imaging/processing/AlphaChannel.h"
 
-namespace {
-
-double GetEffectiveExposure(const CDevelopParams& params) {
-  return params.Exposure.Active ? double{params.Exposure.Exposure} : 0;
-}
-
-}  // namespace
-
 CDevelopProcessor::CDevelopProcessor() { m_lightCurve.SetClippingModel(1); }
 CDevelopProcessor::~CDevelopProcessor() = default;
 
@@ -31,8 +23,6 @@ CDIBHandle CDevelopProcessor::Process(const CDIBHandle& source, const CFilterPar
   CDIBHandle result;
   if (working) {
     InvalidateCaches(params, working);
-    if (GetEffectiveExposure(m_lightHistogramParams) != GetEffectiveExposure(params))
-      m_lightHistogramsValid = false;
     const bool hasStrokes = params.CloneHeal.Active && !params.CloneHeal.Strokes.empty();
     const bool needsAll = m_request.finalRender &&
                           (m_request.renderMode == 2 ? isLit
@@ -40,7 +30,7 @@ CDIBHandle CDevelopProcessor::Process(const CDIBHandle& source, const CFilterPar
                                                            params.IsPostCropVignetteActive() || hasStrokes);
     switch (m_request.renderMode) {
       case 0: result = RenderMode0(working, params); break;
-      case 1: result = RenderMode1(working, params); break;
+      case 1: result = RenderMode1(params); break;
       case 2:
       case 3:
         if (needsAll) {
@@ -58,7 +48,6 @@ CDIBHandle CDevelopProcessor::Process(const CDIBHandle& source, const CFilterPar
     if (result == source && !params.m_bInPlace) result = CDIBFactory::GetInstance()->CopyDIB(result);
     if (result) SetAlphaConstant(result, 1);
   }
-  CopyDevelopSettings(m_lastParams, params);
   return result;
 }
 

@@ -5,9 +5,8 @@
 #include "imaging/conversion/ConvertDIB.h"
 
 CDIBHandle CDevelopProcessor::BuildEdgeMask(const CDIBHandle& source, const CDevelopParams& params,
-                                            float scale, bool keeps) {
+                                            float scale) {
   if (!source) return {};
-  if (keeps && m_edgeMaskCache && m_edgeMaskCache->IsSameSize(source)) return m_edgeMaskCache;
   const Progress ask = {params.m_pfnProgress, params.m_pProgressContext};
   CEdgeDetectParams edgeParams;
   edgeParams.ReportTo(ask);
@@ -17,7 +16,5 @@ CDIBHandle CDevelopProcessor::BuildEdgeMask(const CDIBHandle& source, const CDev
   const float radius = static_cast<float>(params.ChromaticAberration.nDefringeRadius) * scale + 0.5F;
   CGaussianBlurParams blur({.m_fRadius = radius >= 1 ? radius : 1});
   blur.ReportTo(ask);
-  edges = CGaussianBlur().Run(edges, &blur);
-  if (keeps && edges) m_edgeMaskCache = edges;
-  return edges;
+  return CGaussianBlur().Run(edges, &blur);
 }

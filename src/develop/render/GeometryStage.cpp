@@ -6,7 +6,6 @@
 #include "develop/corrections/PerspectiveQuad.h"
 #include "develop/render/DevelopProcessor.h"
 #include "develop/render/RenderSteps.h"
-#include "filters/geometry/Crop.h"
 #include "filters/geometry/FreeAngleRotate.h"
 #include "filters/geometry/PerspectiveCorrection.h"
 #include "imaging/core/DIBFactory.h"
@@ -20,6 +19,11 @@ int GetTurnAngle(const CDevelopParams& params, const RAWImageInfo* raw) {
   return raw ? static_cast<int>((int64_t{angle} + raw->rotation) % 360) : angle;
 }
 
+SIZE GetStraightenedSize(SIZE size, const CDevelopParams& params) {
+  if (params.IsPerspectiveActive()) return ComputePerspectiveQuad(size, params).size;
+  return params.IsStraightenActive() ? GetRotatedSize(size, params.Rotation.StraightenAngle) : size;
+}
+
 RECT GetCropRect(const CropSettings& crop, SIZE size) {
   auto part = [](double share, int side) { return SaturateToInt(share * side + 0.5); };
   auto end = [](int first, int length, int side) {
@@ -29,16 +33,6 @@ RECT GetCropRect(const CropSettings& crop, SIZE size) {
   return {std::max(left, 0), std::max(top, 0), end(left, part(crop.Right - crop.Left, size.cx), size.cx),
           end(top, part(crop.Bottom - crop.Top, size.cy), size.cy)};
 }
-
-namespace {
-
-// What turning takes away.
-CDIBHandle KeepFlags(CDIBHandle result, const CDIBHandle& source) {
-  if (result) result->AddFlags(source->GetFlags());
-  return result;
-}
-
-}  // namespace
 
 CDIBHandle CDevelopProcessor::ApplyVignette(const CDIBHandle& source, const CDevelopParams& params,
                                             bool inPlace, const RECT* region, const SIZE* fullSize) {
@@ -57,13 +51,20 @@ CDIBHandle CDevelopProcessor::ApplyVignette(const CDIBHandle& source, const CDev
   return result;
 }
 
+bool CDevelopProcessor::NeedsLens(const CDIBHandle& image, const CDevelopParams& params,
+                                  bool alignsColors) const {
+  if (params.IsLensDistortionActive() || !alignsColors) return params.IsLensDistortionActive();
+  const DWORD done = image->GetFlags();
+  return (params.IsLateralColorActive() && !(done & kFlagColorsAligned)) ||
+         (params.IsDefringeActive() && !(done & kFlagDefringed) && !m_request.rawPath);
+}
+
 CDIBHandle CDevelopProcessor::CorrectLens(const CDIBHandle& image, const CDevelopParams& params,
-                                          const GeometryStep& step, int quality, const Progress& progress) {
+                                          const LensStep& step, const Progress& progress) {
   const LensDistortionSettings& lens = params.LensDistortion;
   const ChromaticAberrationSettings& fringes = params.ChromaticAberration;
-  const int mode = m_request.renderMode;
   const bool isPreview = IsGeometryPreview();
-  const ManualDistortion manual = GetManualDistortion(lens, image->GetSize());
+  const ManualDistortion manual = GetManualDistortion(lens, step.isPart ? step.part.whole : image->GetSize());
   const bool usesProfile = lens.bActive && lens.bIsAutoCorrectionEnabled;
 
   DistortionCorrectionFields fields = {
@@ -72,23 +73,18 @@ CDIBHandle CDevelopProcessor::CorrectLens(const CDIBHandle& image, const CDevelo
       .m_bKeepEdges = !isPreview,
       .m_bSmoothEdges = isPreview,
       .m_clrBackground = static_cast<COLORREF>(m_request.geometryFilterOption),
-      .m_nInterpolation = quality,
+      .m_nInterpolation = step.quality,
       .m_nScale = lens.bActive ? manual.scale : 100,
-      .m_rcSource = m_request.region,
+      .m_bUseSourceGeometry = step.isPart,
+      .m_sizeFull = step.part.whole,
+      .m_rcSource = step.part.place,
       .m_bUseLensProfile = usesProfile};
-  if (m_request.fullImage) {
-    const SIZE full = m_request.fullImage->GetSize();
-    const bool isFull = image->GetSize() == full;
-    fields.m_sizeFull = isFull || m_lastPreviewSize == SIZE{} ? full : m_lastPreviewSize;
-  }
-  const bool isWhole =
-      mode == 2 || mode == 3 ? image->GetSize() == fields.m_sizeFull : IsRectEmpty(&m_request.region);
-  fields.m_bUseSourceGeometry = m_request.regionLensFlag && !isWhole;
-  if (!step.skipsColorCorrections) {
+  if (step.alignsColors) {
+    const DWORD done = image->GetFlags();
     fields.m_bUseLensProfileTCA = lens.AutoLensCorrectionParams.m_bDoTCA != 0;
-    if (params.IsLateralColorActive())
+    if (params.IsLateralColorActive() && !(done & kFlagColorsAligned))
       fields.m_nRedCyan = fringes.nRedCyan, fields.m_nBlueYellow = fringes.nBlueYellow;
-    if (params.IsDefringeActive() && !m_request.rawPath) {
+    if (params.IsDefringeActive() && !(done & kFlagDefringed) && !m_request.rawPath) {
       fields.m_nDefringeStrength = fringes.nDefringeStrength;
       fields.m_nDefringeRadius = fringes.nDefringeRadius;
       fields.m_nDefringeColor = fringes.nDefringeColor;
@@ -97,17 +93,53 @@ CDIBHandle CDevelopProcessor::CorrectLens(const CDIBHandle& image, const CDevelo
   CDistortionCorrectionParams correction(fields);
   if (usesProfile) {
     correction.m_pLensProfile = GetLensFunWrapperLibrary().CreateModWrapper(lens.AutoLensCorrectionParams);
-    if (correction.m_pLensProfile && step.skipsColorCorrections)
-      correction.m_pLensProfile->SetMapChannelsApart(0);
+    if (correction.m_pLensProfile && !step.alignsColors) correction.m_pLensProfile->SetMapChannelsApart(0);
   }
   correction.ReportTo(progress);
   correction.m_fPixelScale = static_cast<float>(m_request.renderScale);
-  CDIBHandle result = CDistortionCorrection().Run(image, &correction);
+  CDIBHandle result = KeepFlags(CDistortionCorrection().Run(image, &correction), image);
   if (!result) return {};
-  result->AddFlags(image->GetFlags());
   if (fields.m_nRedCyan || fields.m_nBlueYellow) result->AddFlags(kFlagColorsAligned);
   if (fields.m_nDefringeStrength) result->AddFlags(kFlagDefringed);
   return result;
+}
+
+CDIBHandle CDevelopProcessor::SquareUp(const CDIBHandle& image, const CDevelopParams& params,
+                                       const PicturePart& part, const RECT* wanted, int quality,
+                                       const Progress& progress) {
+  const bool isPreview = IsGeometryPreview();
+  const bool fillsAlpha = !m_request.rawPath;  // which pictures of cameras don't have
+  const auto background = static_cast<COLORREF>(m_request.geometryFilterOption);
+  const RECT output = wanted ? *wanted : RECT{};
+  if (params.IsPerspectiveActive()) {
+    const PerspectiveQuad quad = ComputePerspectiveQuad(part.whole, params);
+    CPerspectiveCorrectionParams perspective({.m_vecCorners = {quad.corners.begin(), quad.corners.end()},
+                                              .m_bKeepEdges = !isPreview,
+                                              .m_bSmoothEdges = isPreview,
+                                              .m_clrBackground = background,
+                                              .m_nInterpolation = quality,
+                                              .m_rcReference = {0, 0, part.whole.cx, part.whole.cy},
+                                              .m_sizeOutput = quad.size,
+                                              .m_bUseOutputRect = wanted != nullptr,
+                                              .m_rcSource = part.place,
+                                              .m_rcOutput = output,
+                                              .m_nParam13 = fillsAlpha});
+    perspective.ReportTo(progress);
+    return KeepFlags(CPerspectiveCorrection().Run(image, &perspective), image);
+  }
+  const double degrees = params.Rotation.StraightenAngle;
+  CFreeAngleRotateParams rotate({.m_dAngle = degrees < 0 ? degrees + 360 : degrees,
+                                 .m_nInterpolation = quality,
+                                 .m_clrBackground = background,
+                                 .m_bSmoothEdges = isPreview,
+                                 .m_bUseSourceGeometry = true,
+                                 .m_rcSource = part.place,
+                                 .m_sizeSource = part.whole,
+                                 .m_bUseOutputRect = wanted != nullptr,
+                                 .m_rcOutput = output,
+                                 .m_nParam11 = fillsAlpha});
+  rotate.ReportTo(progress);
+  return KeepFlags(CFreeAngleRotate().Run(image, &rotate), image);
 }
 
 CDIBHandle CDevelopProcessor::ApplyGeometry(const CDIBHandle& source, const CDevelopParams& params,
@@ -118,71 +150,45 @@ CDIBHandle CDevelopProcessor::ApplyGeometry(const CDIBHandle& source, const CDev
   const bool turnsRaw = m_request.rawPath && !isPreview && !step.skipsRawOrientation;
   int quality = mode != 3 || m_request.quality == 1 ? 2 : m_request.quality;
   if (step.isMask) quality = 1;
-  const bool hasFringes = !step.skipsColorCorrections && params.IsChromaticAberrationActive();
+  const bool alignsColors = !step.skipsColorCorrections;
   int lensQuality = mode == 2 ? m_request.quality : quality;
-  if (mode == 2 && lensQuality == 0 && hasFringes) lensQuality = 1;
+  if (mode == 2 && lensQuality == 0 && alignsColors && params.IsChromaticAberrationActive()) lensQuality = 1;
 
-  const bool isKept =
-      step.usesCache && m_geometryCache && m_geometryCache->GetBitCount() == source->GetBitCount();
+  const bool isKept = step.usesCache && m_geometryCache.image;
   const int angle = isKept ? 0 : GetTurnAngle(params, turnsRaw ? &m_request.rawInfo : nullptr);
   const bool isFlipped = !isKept && turnsRaw && m_request.rawInfo.flip;
-  const bool isBent = !isKept && (params.IsLensDistortionActive() || hasFringes);
-  const bool isTilted = params.IsPerspectiveActive(), isStraightened = params.IsStraightenActive();
+  const bool isBent = !isKept && NeedsLens(source, params, alignsColors);
+  const bool isSquaredUp = params.IsPerspectiveActive() || params.IsStraightenActive();
   const bool isRetouched = step.retouches && params.IsCloneHealActive();
   const bool isCropped = !isPreview && params.IsCropActive();
-  // One filter does both.
-  const bool cropsAlong = isCropped && !isRetouched && (isTilted || isStraightened);
+  const bool cropsAlong = isCropped && !isRetouched && isSquaredUp;  // one filter does both
 
   const double turning = 0.3 * (angle != 0), flipping = 0.2 * isFlipped, bending = 5. * isBent;
-  const double tilting = isTilted || isStraightened;
-  StageProgress stages(params, turning + flipping + bending + tilting + 0.1 * (isCropped && !cropsAlong));
+  StageProgress stages(params, turning + flipping + bending + isSquaredUp + 0.1 * (isCropped && !cropsAlong));
 
-  CDIBHandle image = isKept ? m_geometryCache : source;
+  CDIBHandle image = isKept ? m_geometryCache.image : source;
   if (!isKept && !step.skipsVignette && params.IsVignetteActive() && !(image->GetFlags() & kFlagBrightened))
     image = ApplyVignette(image, params, step.inPlace);
   if (image && isFlipped) image = KeepFlags(FlipMirrorDIB(image, false, true, stages.Next(flipping)), image);
   if (image && angle != 0) image = KeepFlags(RotateDIBRightAngle(image, angle, stages.Next(turning)), image);
   if (image && isBent) {
-    image = CorrectLens(image, params, step, lensQuality, stages.Next(bending));
-    if (step.usesCache && lensQuality == 2) m_geometryCache = image;
+    const SIZE size = image->GetSize();
+    LensStep lens = {.part = {m_request.region, size}, .alignsColors = alignsColors, .quality = lensQuality};
+    if (m_request.fullImage && size != m_request.fullImage->GetSize())
+      lens.part.whole = (m_request.previewImage ? m_request.previewImage : m_request.fullImage)->GetSize();
+    lens.isPart = m_request.regionLensFlag &&
+                  (mode == 2 || mode == 3 ? size != lens.part.whole : !IsRectEmpty(&m_request.region));
+    image = CorrectLens(image, params, lens, stages.Next(bending));
+    if (step.usesCache && lensQuality == 2) m_geometryCache.image = image;
   }
   if (!image) return {};
 
-  const auto background = static_cast<COLORREF>(m_request.geometryFilterOption);
-  const bool fillsAlpha = !m_request.rawPath;  // which pictures of cameras don't have
-  if (isTilted) {
-    const PerspectiveQuad quad = ComputePerspectiveQuad(image->GetSize(), params);
-    CPerspectiveCorrectionParams perspective({.m_vecCorners = {quad.corners.begin(), quad.corners.end()},
-                                              .m_bKeepEdges = !isPreview,
-                                              .m_bSmoothEdges = isPreview,
-                                              .m_clrBackground = background,
-                                              .m_nInterpolation = quality,
-                                              .m_rcReference = image->GetRect(),
-                                              .m_sizeOutput = quad.size,
-                                              .m_nParam13 = fillsAlpha});
-    if (cropsAlong) {
-      perspective.m_bUseOutputRect = true;
-      perspective.m_rcSource = image->GetRect();
-      perspective.m_rcOutput = GetCropRect(params.Crop, quad.size);
-    }
-    perspective.ReportTo(stages.Next(tilting));
-    image = KeepFlags(CPerspectiveCorrection().Run(image, &perspective), image);
-  } else if (isStraightened) {
-    const double degrees = params.Rotation.StraightenAngle;
-    CFreeAngleRotateParams rotate({.m_dAngle = degrees < 0 ? degrees + 360 : degrees,
-                                   .m_nInterpolation = quality,
-                                   .m_clrBackground = background,
-                                   .m_bSmoothEdges = isPreview,
-                                   .m_nParam11 = fillsAlpha});
-    if (cropsAlong) {
-      rotate.m_bUseOutputRect = true;
-      rotate.m_rcOutput = GetCropRect(params.Crop, GetRotatedSize(image->GetSize(), degrees));
-    }
-    rotate.ReportTo(stages.Next(tilting));
-    image = KeepFlags(CFreeAngleRotate().Run(image, &rotate), image);
+  if (isSquaredUp) {
+    const PicturePart all = {image->GetRect(), image->GetSize()};
+    const RECT crop = cropsAlong ? GetCropRect(params.Crop, GetStraightenedSize(all.whole, params)) : RECT{};
+    image = SquareUp(image, params, all, cropsAlong ? &crop : nullptr, quality, stages.Next(1));
+    if (!image) return {};
   }
-  if (!image) return {};
-
   if (isRetouched) {
     auto cache = std::make_shared<CCloneHealCacheMgr>();
     cache->SetImage(image);
@@ -190,9 +196,6 @@ CDIBHandle CDevelopProcessor::ApplyGeometry(const CDIBHandle& source, const CDev
     image = ApplyRetouch(params, cache, source->GetSize(), &wholeFrame);
     if (!image) return {};
   }
-  if (isCropped && !cropsAlong) {
-    CCropParams crop({.m_rcCrop = GetCropRect(params.Crop, image->GetSize())});
-    image = KeepFlags(CCrop().Run(image, &crop), image);
-  }
+  if (isCropped && !cropsAlong) image = CutOut(image, GetCropRect(params.Crop, image->GetSize()));
   return image == source && !step.inPlace ? CDIBFactory::GetInstance()->CopyDIB(source) : image;
 }

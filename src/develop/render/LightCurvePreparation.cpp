@@ -99,9 +99,8 @@ bool CDevelopProcessor::UpdateLightHistograms(const CDIBHandle& source, const CD
                            : BuildLightHistograms(source, params);
 }
 
-void CDevelopProcessor::TakeLightHistograms(const CDevelopParams& params) {
+void CDevelopProcessor::TakeLightHistograms() {
   m_lightCurve.SetHistograms(m_lightHistogram2->data(), m_lightHistogram1->data());
-  CopyDevelopSettings(m_lightHistogramParams, params);
   m_lightHistogramsValid = true;
 }
 
@@ -136,7 +135,7 @@ bool CDevelopProcessor::BuildLightHistograms(const CDIBHandle& source, const CDe
     };
     return CountLight(surroundings, 3, getLevels, *m_lightHistogram1, *m_lightHistogram2);
   });
-  if (isDone) TakeLightHistograms(params);
+  if (isDone) TakeLightHistograms();
   return isDone;
 }
 
@@ -190,6 +189,6 @@ bool CDevelopProcessor::BuildRawLightHistograms(const CDIBHandle& source, const 
     }
   };
   if (!CountLight(surroundings, 1, getLevels, *m_lightHistogram1, *m_lightHistogram2)) return false;
-  TakeLightHistograms(params);
+  TakeLightHistograms();
   return true;
 }

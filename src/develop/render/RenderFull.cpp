@@ -156,28 +156,32 @@ bool CDevelopProcessor::PrepareLocalContrastImages(const CDIBHandle& image, cons
   const CDIBHandle kept = m_localContrast.GetMaxDIB();
   const SIZE key = fullSize ? *fullSize : SIZE{};
   if (kept && kept->GetSize() == image->GetSize() && (!fullSize || key == m_localContrastKey)) return true;
+  m_localContrastKey = key;
+  return MakeSurroundings(m_localContrast, image, params, fullSize);
+}
 
+bool CDevelopProcessor::MakeSurroundings(CLocalContrastEnhancement& levels, const CDIBHandle& image,
+                                         const CDevelopParams& params, const SIZE* key) {
   const bool isRaw = m_request.rawPath;
   const double parts = 5 + isRaw;
   const Progress all = params;
-  CDIBHandle levels = image;
+  CDIBHandle plain = image;
   if (isRaw) {
     // As the picture looks without any settings.
     CDevelopParams neutral;
     neutral.ReportTo(all.Step(0, 1 / parts));
-    levels = ApplyToneAndColor(image, neutral, {});
+    plain = ApplyToneAndColor(image, neutral, {});
   }
-  if (!levels || !MakeEightBits(levels)) return false;
+  if (!plain || !MakeEightBits(plain)) return false;
 
   const bool hasResponse = params.Lighting.ResponseCurves;
   const int radius = std::min(image->GetWidth(), image->GetHeight()) / 2;
-  m_localContrast.EnableCache(true);
-  m_localContrast.SetCreateHistograms(false);
-  m_localContrast.SetCollectOutputHistogram(false);
+  levels.EnableCache(true);
+  levels.SetCreateHistograms(false);
+  levels.SetCollectOutputHistogram(false);
   const LocalMinMaxSettings settings = {.minRadius = hasResponse ? radius : radius / 5,
                                         .maxRadius = radius,
                                         .mode = hasResponse ? kLevelsOfLuminance : kLevelsOfExtremes,
                                         .weightModel = 2};
-  m_localContrastKey = key;
-  return m_localContrast.PrepareMinMaxDIBs(levels, settings, false, all.Step(isRaw / parts, 1), fullSize);
+  return levels.PrepareMinMaxDIBs(plain, settings, false, all.Step(isRaw / parts, 1), key);
 }

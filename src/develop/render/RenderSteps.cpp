@@ -2,6 +2,7 @@
 
 #include "develop/corrections/DevelopRedEye.h"
 #include "develop/render/DevelopProcessor.h"
+#include "filters/geometry/Crop.h"
 #include "imaging/conversion/ConvertDIB.h"
 
 bool MakeEightBits(CDIBHandle& image) {
@@ -9,6 +10,16 @@ bool MakeEightBits(CDIBHandle& image) {
   if (!ConvertDIBTo8BitPerChannel(image) || !image) return false;
   image->AddFlags(flags);
   return true;
+}
+
+CDIBHandle KeepFlags(CDIBHandle result, const CDIBHandle& source) {
+  if (result) result->AddFlags(source->GetFlags());
+  return result;
+}
+
+CDIBHandle CutOut(const CDIBHandle& image, const RECT& rect) {
+  CCropParams crop({.m_rcCrop = rect});
+  return KeepFlags(CCrop().Run(image, &crop), image);
 }
 
 bool CDevelopProcessor::IsWarpedByLens(const CDIBHandle& image) const {
@@ -37,7 +48,7 @@ CDIBHandle CDevelopProcessor::ApplyRawPair(const CDIBHandle& image, CDevelopPara
   part = step;
   part.rendersCamera = false;
   if (params.IsDefringeActive())
-    part.edgeMask = BuildEdgeMask(colors, params, static_cast<float>(m_request.renderScale), true);
+    part.edgeMask = BuildEdgeMask(colors, params, static_cast<float>(m_request.renderScale));
   params.ReportTo(second);
   return ApplyRawToneAndColor(colors, params, part);
 }

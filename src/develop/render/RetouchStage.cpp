@@ -10,7 +10,6 @@
 #include "develop/retouch/ChannelGainGamma.h"
 #include "develop/retouch/DrawingInstruction.h"
 #include "develop/retouch/RepairBrush.h"
-#include "filters/geometry/Crop.h"
 #include "foundation/system/DeltaTimer.h"
 #include "imaging/compositing/Compositor.h"
 #include "imaging/core/DIBFactory.h"
@@ -23,11 +22,6 @@ namespace {
 constexpr double kHealingGamma = 1.8;
 
 int Round(double value) { return std::isnan(value) ? 0 : SaturateToInt(value + 0.5); }
-
-CDIBHandle CutOut(const CDIBHandle& image, const RECT& rect) {
-  CCropParams crop({.m_rcCrop = rect});
-  return CCrop().Run(image, &crop);
-}
 
 // The strokes of one render. All are painted into one mask, one after the other.
 class Strokes {

@@ -1,0 +1,180 @@
+// The geometry of a rectangle of the developed picture: only what it is made of is worked on.
+#include <algorithm>
+
+#include "develop/corrections/DevelopGeometryMapper.h"
+#include "develop/corrections/RegionRects.h"
+#include "develop/render/ApplyDevelopProcessing.h"
+#include "develop/render/DevelopProcessor.h"
+#include "develop/render/RenderSteps.h"
+#include "develop/retouch/DrawingInstruction.h"
+#include "imaging/core/SaturateToInt.h"
+#include "imaging/processing/FlipRotate.h"
+#include "imaging/processing/Geometry.h"
+#include "imaging/scaling/ResampleDIB.h"
+
+namespace {
+
+// The frame around points.
+struct Frame {
+  double left = INT32_MAX, top = INT32_MAX, right = INT32_MIN, bottom = INT32_MIN;
+
+  void Include(POINT point, double reach = 0) {
+    left = std::min(left, point.x - reach), right = std::max(right, point.x + reach);
+    top = std::min(top, point.y - reach), bottom = std::max(bottom, point.y + reach);
+  }
+  // Within a picture of that size.
+  RECT GetRect(SIZE size) const {
+    auto limit = [](double at, int side) { return static_cast<int>(std::clamp<double>(at, 0, side)); };
+    return {limit(left, size.cx), limit(top, size.cy), limit(right, size.cx), limit(bottom, size.cy)};
+  }
+};
+
+RECT FlipRect(const RECT& rect, int height) {
+  return {rect.left, height - rect.bottom, rect.right, height - rect.top};
+}
+
+RECT TurnRect(const RECT& rect, SIZE whole, int angle) {
+  POINT corners[] = {{rect.left, rect.top}, {rect.right - 1, rect.bottom - 1}};
+  RotatePOINTsByRightAngle(whole, angle, corners);
+  auto [left, right] = std::minmax(corners[0].x, corners[1].x);
+  auto [top, bottom] = std::minmax(corners[0].y, corners[1].y);
+  return {left, top, right + 1, bottom + 1};
+}
+
+}  // namespace
+
+RECT CDevelopProcessor::GeometryReverseTransformROI(const CDevelopParams& params, SIZE source,
+                                                    const RECT& output) const {
+  const RAWImageInfo& raw = m_request.rawInfo;
+  const GeometryOptions options = {.rotation = m_request.rawPath ? raw.rotation : 0};
+  CDevelopParams unbent = params;
+  unbent.LensDistortion.bActive = 0;
+  Frame frame;
+  // The lens filter leaves a part where it lies: it needs both, the pixels and their new places.
+  for (const CDevelopParams* settings : {&params, static_cast<const CDevelopParams*>(&unbent)}) {
+    CDevelopGeometryMapper mapper(settings, source, options);
+    constexpr int kSteps = 16;
+    auto at = [](int first, int end, int i) {
+      return static_cast<int>(first + (int64_t{end} - 1 - first) * i / kSteps);
+    };
+    for (int i = 0; i <= kSteps; ++i) {
+      const int x = at(output.left, output.right, i), y = at(output.top, output.bottom, i);
+      for (POINT point : {POINT{x, output.top}, POINT{x, output.bottom - 1}, POINT{output.left, y},
+                          POINT{output.right - 1, y}})
+        frame.Include(mapper.MapPointsToSource(point));
+    }
+    if (!params.IsLensDistortionActive()) break;
+  }
+  // Room for rounding and for the pixels around a place.
+  constexpr int kMargin = 4;
+  frame.left -= kMargin, frame.top -= kMargin, frame.right += 1 + kMargin, frame.bottom += 1 + kMargin;
+  const RECT rect = frame.GetRect(source);
+  return m_request.rawPath && raw.flip ? FlipRect(rect, source.cy) : rect;
+}
+
+RECT CDevelopProcessor::ExtendRegionForCloneHeal(const RECT& region, const CDevelopParams& params,
+                                                 SIZE size) const {
+  if (!params.IsCloneHealActive()) return region;
+  CDevelopGeometryMapper mapper(
+      IsGeometryPreview() ? nullptr : &params, size,
+      {.rotation = m_request.rawInfo.rotation, .mirror = m_request.rawInfo.flip != 0});
+  auto map = [&](FloatPoint point) {
+    return mapper.MapPointsToOutput(
+        {SaturateToInt(double{point.x} * size.cx + 0.5), SaturateToInt(double{point.y} * size.cy + 0.5)});
+  };
+  Frame frame;
+  frame.Include({region.left, region.top});
+  frame.Include({region.right, region.bottom});
+  for (const std::u16string& text : params.CloneHeal.Strokes) {
+    CRepairToolInstructions stroke;
+    stroke.Parse(text);
+    const int diameter = SaturateToInt((double{1} * size.cx + size.cy) * stroke.Size + 0.5);
+    const int reach = SaturateToInt(double{1} * diameter * stroke.Feather + 0.5 + diameter / 2);
+    const POINT from = map(stroke.SourcePoint), to = map(stroke.TargetPoint);
+    for (const FloatPoint& share : stroke.Points) {
+      const POINT point = map(share);
+      if (!IsPOINTWithinDistanceOfRect(point, &region, reach)) continue;
+      frame.Include(point, reach);
+      frame.Include({SaturateToInt(double{1} * point.x + from.x - to.x),
+                     SaturateToInt(double{1} * point.y + from.y - to.y)},
+                    reach);
+    }
+  }
+  return {SaturateToInt(frame.left), SaturateToInt(frame.top), SaturateToInt(frame.right),
+          SaturateToInt(frame.bottom)};
+}
+
+CDIBHandle CDevelopProcessor::ApplyGeometryToRegion(CDIBHandle image, const CDevelopParams& params,
+                                                    SIZE fullSize, const RECT& region, const RECT& wanted,
+                                                    bool inPlace, bool skipsVignette) {
+  if (!image) return {};
+  const bool isRaw = m_request.rawPath;
+  PicturePart part = {region, fullSize};
+  if (!skipsVignette && params.IsVignetteActive() && !(image->GetFlags() & kFlagBrightened))
+    image = ApplyVignette(image, params, inPlace, &part.place, &part.whole);
+  if (image && isRaw && m_request.rawInfo.flip) {
+    image = KeepFlags(FlipMirrorDIB(image, false, true), image);
+    part.place = FlipRect(part.place, part.whole.cy);
+  }
+  if (const int angle = GetTurnAngle(params, isRaw ? &m_request.rawInfo : nullptr); image && angle != 0) {
+    image = KeepFlags(RotateDIBRightAngle(image, angle), image);
+    part = {TurnRect(part.place, part.whole, angle), GetRightAngleRotatedSize(part.whole, angle)};
+  }
+  const Progress ask = {params.m_pfnProgress, params.m_pProgressContext};
+  if (image && NeedsLens(image, params, true))
+    image = CorrectLens(image, params, {.part = part, .isPart = true}, ask);
+  if (!image) return {};
+
+  // From here on in the straightened picture, before its crop.
+  const SIZE straightened = GetStraightenedSize(part.whole, params);
+  POINT corner = {};
+  if (params.IsCropActive()) {
+    const RECT crop = GetCropRect(params.Crop, straightened);
+    corner = {crop.left, crop.top};
+  }
+  const RECT uncropped = {-corner.x, -corner.y, 0, 0};
+  const RECT target = MakeRectRelative(uncropped, wanted);
+  if (params.IsPerspectiveActive() || params.IsStraightenActive()) {
+    Frame frame;
+    const RECT drawn = MakeRectRelative(uncropped, ExtendRegionForCloneHeal(wanted, params, fullSize));
+    frame.Include({drawn.left, drawn.top});
+    frame.Include({drawn.right, drawn.bottom});
+    const RECT limited = frame.GetRect(straightened);
+    if (IsRectEmpty(&limited)) return {};
+    image = SquareUp(image, params, part, &limited, 2, ask);
+    if (!image) return {};
+    part.place = limited;
+  }
+  if (params.IsCloneHealActive()) {
+    auto cache = std::make_shared<CCloneHealCacheMgr>();
+    cache->SetImage(image);
+    const double width = straightened.cx, height = straightened.cy;
+    CropSettings crop;
+    crop.Active = 1;
+    crop.Left = part.place.left / width, crop.Right = part.place.right / width;
+    crop.Top = part.place.top / height, crop.Bottom = part.place.bottom / height;
+    image = ApplyRetouch(params, cache, fullSize, &crop);
+    if (!image) return {};
+  }
+  return part.place == target ? image : CutOut(image, MakeRectRelative(part.place, target));
+}
+
+CDIBHandle CDevelopProcessor::RenderOutputRegion(const CDevelopParams& params) {
+  const CDIBHandle &source = m_request.fullImage, &preview = m_request.previewImage;
+  if (!source || !preview) return {};
+  const SIZE full = source->GetSize(), shown = preview->GetSize();
+  const SIZE developed = GetDevelopedSize(full, 0, params, m_request);
+  const RECT region = IsRectEmpty(&m_request.region) ? preview->GetRect() : m_request.region;
+  auto scale = [](int at, int to, int from) { return SaturateToInt(double{1} * at * to / from); };
+  const RECT wanted = {scale(region.left, developed.cx, shown.cx), scale(region.top, developed.cy, shown.cy),
+                       scale(region.right, developed.cx, shown.cx),
+                       scale(region.bottom, developed.cy, shown.cy)};
+  if (IsRectEmpty(&wanted)) return {};
+  const RECT part = GeometryReverseTransformROI(params, full, ExtendRegionForCloneHeal(wanted, params, full));
+  if (IsRectEmpty(&part)) return {};
+  CDIBHandle image = CutFromSource(source, part, params);
+  image = ApplyGeometryToRegion(image, params, full, part, wanted, image != source);
+  const SIZE size = GetRectSize(region);
+  if (image && image->GetSize() != size) image = KeepFlags(ResampleDIBSimple(image, size, 5), image);
+  return image;
+}

@@ -1,0 +1,117 @@
+// What is kept between two renders, and what each of it depends on.
+#include "develop/render/DevelopProcessor.h"
+
+namespace {
+
+SIZE SizeOf(const CDIBHandle& image) { return image ? image->GetSize() : SIZE{}; }
+
+// Whoever changes the pixels of a mask hands over a new image.
+void AddLocal(RenderKey& key, const LocalAdjustmentGroup& group) {
+  key.Add(group.Active, group.MaskColor, group.UpdateRect, group.MaskRect, group.FastExposure,
+          group.SelectedEntry, group.MaskState);
+  for (const LocalAdjustment& entry : group.Entries)
+    key.Add(static_cast<const LocalAdjustmentValues&>(entry), entry.Mask, entry.Enabled, entry.Active);
+}
+
+void AddCamera(RenderKey& key, const DevelopRenderRequest& request) {
+  const RAWImageInfo& info = request.rawInfo;
+  const CRAWRenderParams& render = info.renderParams;
+  const dng_camera_profile& profile = render.m_profile;
+  key.Add(request.asShotMultipliers, request.cameraCurvesPresent, request.demosaic, request.demosaicOption,
+          info.colorPlanes, info.whiteLevel, info.patternCode, info.decimation, info.columnDecimation,
+          info.rotation, info.flip, info.multipliers, render.m_warp, render.GetWhiteLevel(),
+          render.GetBaselineExposure(), std::u16string(render.GetColorProfileName()), profile.colorMatrix1,
+          profile.colorMatrix2, profile.reductionMatrix1, profile.reductionMatrix2,
+          profile.calibrationIlluminant1, profile.calibrationIlluminant2);
+  if (request.cameraCurvesPresent) key.Add(request.cameraCurves);
+}
+
+}  // namespace
+
+// The source is known by its size only: copies of it are the same picture.
+RenderKey CDevelopProcessor::MakeSourceKey(const CDIBHandle& source) const {
+  const DevelopRenderRequest& request = m_request;
+  RenderKey key;
+  key.Add(request.renderMode, request.rawPath, request.regionLensFlag, request.geometryFilterOption,
+          request.fullImageScale, request.renderScale, SizeOf(request.fullImage),
+          SizeOf(request.lightingImage), SizeOf(request.previewImage), SizeOf(source),
+          source->GetPixelFormat(), source->GetFlags());
+  if (request.rawPath) AddCamera(key, request);
+  return key;
+}
+
+void CDevelopProcessor::AddTones(RenderKey& key, const CDevelopParams& params) const {
+  const DevelopRenderRequest& request = m_request;
+  key.Add(request.highlightSmoothing, request.maskOverlay, request.histogramsWanted, request.rawHistogram,
+          request.autoLightCurve, request.eightBitOutput, request.interactiveBrush);
+  key.Add(params.Exposure, params.WhiteBalance, params.ColorProfile, params.ToneCurves,
+          params.BrightnessContrastCurves, params.Lighting, params.AdvancedHSL, params.AdvancedBlackAndWhite,
+          params.SplitTone, params.SoftFocus, params.Style, params.ChromaticAberration);
+  for (auto* group : {&params.TuningBrushes, &params.TuningGradients, &params.TuningRadialGradients})
+    AddLocal(key, *group);
+}
+
+void CDevelopProcessor::AddShape(RenderKey& key, const CDevelopParams& params) const {
+  key.Add(params.Rotation, params.Perspective, params.Crop, params.LensDistortion, params.Vignette,
+          params.ChromaticAberration);
+}
+
+void CDevelopProcessor::AddRetouch(RenderKey& key, const CDevelopParams& params) const {
+  const RedEyeSettings& eyes = params.RedEye;
+  key.Add(params.CloneHeal.Active, params.CloneHeal.Strokes, eyes.Active, eyes.EyePositions, eyes.EyeSizes,
+          eyes.EyeDarkeningAmounts);
+}
+
+void CDevelopProcessor::AddDetail(RenderKey& key, const CDevelopParams& params) const {
+  if (!params.IsDetailActive(m_request)) return;
+  key.Add(m_request.quality, m_request.forcedSharpening, m_request.maskOverlay, m_request.denoiseSwitch1,
+          m_request.denoiseSwitch2, params.Sharpening, params.NoiseReduction);
+  for (auto* group : {&params.DetailBrushes, &params.DetailGradients, &params.DetailRadialGradients})
+    AddLocal(key, *group);
+}
+
+void CDevelopProcessor::SetRenderRequest(const DevelopRenderRequest& request) {
+  // Memory for what this mode needs.
+  if (request.renderMode != 2) {
+    m_previewDevelopedCache.Release();
+    m_regionBaseCache.Release();
+    m_unsharpMask.ReleaseCache();
+  }
+  if (request.renderMode != 3) m_developedCache.Release(), m_geometryCache.Release();
+  if (request.renderMode != 4) m_regionCache.Release();
+  m_request = request;
+}
+
+// The surroundings' levels, the histograms of automatic lighting, and what the retouching tools have done.
+void CDevelopProcessor::InvalidateCaches(const CDevelopParams& params, const CDIBHandle& source) {
+  RenderKey key = MakeSourceKey(source);
+  key.Add(m_request.region);
+  AddShape(key, params);
+  if (key != m_retouchKey) {
+    m_cloneHealCache = std::make_shared<CCloneHealCacheMgr>();
+    m_retouchKey = key;
+  }
+  m_cloneHealCache->InvalidateIfStrokesChanged(&params);
+  if (m_request.cloneHealCache) m_request.cloneHealCache->InvalidateIfStrokesChanged(&params);
+
+  key.Add(params.CloneHeal.Active, params.CloneHeal.Strokes, params.Lighting.ResponseCurves);
+  if (key != m_levelsKey) {
+    m_localContrast.ClearMinMaxDIBs();
+    m_levelsKey = key;
+  }
+  key.Add(params.WhiteBalance, params.BrightnessContrastCurves, params.Exposure);
+  if (key != m_lightHistogramKey) {
+    m_lightHistogramsValid = false;
+    m_lightHistogramKey = std::move(key);
+  }
+}
+
+void CDevelopProcessor::ResetCaches() {
+  for (KeptImage* kept :
+       {&m_developedCache, &m_geometryCache, &m_previewDevelopedCache, &m_regionBaseCache, &m_regionCache})
+    kept->Release();
+  m_cloneHealCache = std::make_shared<CCloneHealCacheMgr>();
+  m_localContrast.ClearMinMaxDIBs();
+  m_unsharpMask.ReleaseCache();
+  m_lightHistogramsValid = false;
+}

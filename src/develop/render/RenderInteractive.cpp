@@ -1,0 +1,205 @@
+// The roads for whoever renders one picture again and again while its settings change: the preview alone (1),
+// the preview with its geometry (2), and the whole frame while its user works on the shape (3).
+#include "develop/light/DevelopTuningPartIII.h"
+#include "develop/render/ApplyDevelopProcessing.h"
+#include "develop/render/DevelopProcessor.h"
+#include "develop/render/RenderSteps.h"
+#include "imaging/core/DIBFactory.h"
+
+CDIBHandle CDevelopProcessor::SkipDraft() {
+  m_renderStatus = 2;
+  return {};
+}
+
+// Of the whole preview, where the image is a part of it; else 0.
+SIZE CDevelopProcessor::GetPartSize(const CDIBHandle& image) const {
+  const CDIBHandle& preview = m_request.previewImage;
+  return preview && preview->GetSize() != image->GetSize() ? preview->GetSize() : SIZE{};
+}
+
+CDIBHandle CDevelopProcessor::RenderTones(const CDIBHandle& image, const CDevelopParams& given,
+                                          const ToneStep& step, const Progress& progress) {
+  CDevelopParams params = given;
+  params.ReportTo(progress);
+  if (!m_request.rawPath) return ApplyToneAndColor(image, params, step);
+  return ApplyRawPair(image, params, step, progress.Step(0, 0.5), progress.Step(0.5, 1));
+}
+
+CDIBHandle CDevelopProcessor::RenderMode1(const CDevelopParams& given) {
+  if (m_request.quality == 1 && !m_request.finalRender && m_lightHistogramsValid &&
+      !given.IsDetailActive(m_request))
+    return SkipDraft();
+  CDIBHandle image = m_request.previewImage;
+  if (!image) return {};
+  const SIZE size = image->GetSize();
+  const SIZE full = m_request.fullImage ? m_request.fullImage->GetSize() : size;
+  CDevelopParams params = given;
+  StageProgress stages(params, 4);
+  if (params.IsLightingActive() || m_request.autoLightCurve) {
+    params.ReportTo(stages.Next(1));
+    if (!PrepareLocalContrastImages(image, params, nullptr)) return {};
+  }
+  const RECT region = IsRectEmpty(&m_request.region) ? image->GetRect() : m_request.region;
+  image = RenderTones(image, params, {.region = region, .wantsHistograms = m_request.histogramsWanted != 0},
+                      stages.Next(1));
+  if (!image || (m_request.eightBitOutput && !MakeEightBits(image))) return {};
+  if (params.IsRedEyeActive() && !m_request.interactiveBrush &&
+      !(m_request.maskOverlay && params.HasTuningMask())) {
+    params.ReportTo(stages.Next(1));
+    image = MendRedEyes(image, params, region, full, size, true);
+    if (!image) return {};
+  }
+  if (m_request.quality != 0 && params.IsDetailActive(m_request)) {
+    params.ReportTo(stages.Next(1));
+    image = ApplyDetail(
+        image, params,
+        {.region = region, .usesRenderScale = true, .inPlace = true, .fullSize = GetPartSize(image)});
+    if (!image) return {};
+  }
+  m_renderStatus = 1;
+  return image;
+}
+
+CDIBHandle CDevelopProcessor::RenderMode2(const CDIBHandle& source, const CDevelopParams& params) {
+  if (m_request.quality == 1 && !m_request.finalRender) return SkipDraft();
+  RenderKey key = MakeSourceKey(source);
+  key.Add(m_request.region, m_request.quality, params.PostCropVignette);
+  AddRetouch(key, params);
+  AddTones(key, params);
+  AddShape(key, params);
+  if (!m_previewDevelopedCache.Expect(std::move(key)))
+    m_previewDevelopedCache.image = RenderPreview(source, params);
+  const CDIBHandle kept = m_previewDevelopedCache.image;
+  if (!kept) return {};
+  const RECT region = IsRectEmpty(&m_request.region) ? kept->GetRect() : m_request.region;
+  CDIBHandle image =
+      ApplyDetail(kept, params,
+                  {.region = region, .usesRenderScale = true, .fullSize = GetPartSize(kept), .isKept = true});
+  if (image == kept) image = CDIBFactory::GetInstance()->CopyDIB(kept);
+  if (image) m_renderStatus = 1;
+  return image;
+}
+
+// All but the detail.
+CDIBHandle CDevelopProcessor::RenderPreview(const CDIBHandle& source, const CDevelopParams& given) {
+  CDevelopParams params = given;
+  params.m_dibOutput.Release();  // the caller's, who may change it
+  StageProgress stages(params, 4);
+  if (params.IsLightingActive()) {
+    params.ReportTo(stages.Next(1));
+    if (!PrepareLocalContrastImages(m_request.previewImage, params, nullptr)) return {};
+  }
+  CDIBHandle image = source;
+  params.ReportTo(stages.Next(1));
+  if (params.IsReshapingActive(m_request) || params.IsCloneHealActive())
+    image = RenderOutputRegion(params);
+  else if (params.IsGeometryActive(m_request))
+    image = ApplyGeometry(source, params, {});
+  if (!image) return {};
+
+  const SIZE size = GetPartSize(image);
+  const RECT region = IsRectEmpty(&m_request.region) ? image->GetRect() : m_request.region;
+  const ToneStep step = {
+      .region = region, .wantsHistograms = m_request.histogramsWanted != 0, .fullSize = size};
+  image = RenderTones(image, params, step, stages.Next(1));
+  if (!image || (m_request.eightBitOutput && !MakeEightBits(image))) return {};
+  if (!params.IsRedEyeActive()) return image;
+  params.ReportTo(stages.Next(1));
+  const CDIBHandle &full = m_request.fullImage, &preview = m_request.previewImage;
+  return MendRedEyes(image, params, region, (full ? full : source)->GetSize(),
+                     (preview ? preview : image)->GetSize(), true);
+}
+
+CDIBHandle CDevelopProcessor::RenderMode3(const CDIBHandle& source, const CDevelopParams& given) {
+  CDevelopParams params = given;
+  params.m_dibOutput.Release();
+  const bool isFinal = m_request.finalRender;
+  RenderKey key = MakeSourceKey(source);
+  key.Add(params.Vignette, params.CloneHeal.Active, params.CloneHeal.Strokes);
+  // Masks lie as the final picture does.
+  if (m_request.rawPath && (params.HasActiveTuningAdjustments() || params.HasActiveDetailEntry()))
+    key.Add(isFinal);
+  AddTones(key, params);
+  AddDetail(key, params);
+  const bool isKept = m_developedCache.Expect(key);
+  StageProgress stages(params, isKept ? 3 : 10);
+  if (!isKept) m_developedCache.image = RenderWholeFrame(source, params, stages);
+  if (!m_developedCache.image) return {};
+
+  key.Add(isFinal, m_request.quality, params.Rotation.Active, params.Rotation.Rotate90,
+          params.LensDistortion);
+  m_geometryCache.Expect(std::move(key));
+  params.ReportTo(stages.Next(1));
+  CDIBHandle image =
+      ApplyGeometry(m_developedCache.image, params, {.skipsVignette = true, .usesCache = true});
+  if (!image) return {};
+
+  if (params.IsPostCropVignetteActive()) {
+    const PostCropVignetteSettings& vignette = params.PostCropVignette;
+    const SIZE size = image->GetSize();
+    CDevelopTuningPartIIIParams tuning({.m_dVignetteStrength = vignette.Strength.value,
+                                        .m_dVignetteRadius = vignette.Radius.value,
+                                        .m_dVignetteFeathering = vignette.Feathering.value,
+                                        .m_dVignetteRoundness = vignette.Roundness.value,
+                                        .m_nWidth = size.cx,
+                                        .m_nHeight = size.cy});
+    if (!isFinal) tuning.m_rcCrop = GetCropRect(params.Crop, size);  // the frame is still whole
+    tuning.ReportTo(stages.Next(1));
+    image = CDevelopTuningPartIII().Run(image, &tuning);
+    if (!image) return {};
+  }
+  if (params.IsRedEyeActive()) {
+    if (!isFinal) params.Crop.Active = 0;
+    params.ReportTo(stages.Next(1));
+    const CDIBHandle& full = m_request.fullImage ? m_request.fullImage : source;
+    image = MendRedEyes(image, params, image->GetRect(), full->GetSize(), image->GetSize(), false);
+    if (!image) return {};
+  }
+  if (image == m_geometryCache.image) image = CDIBFactory::GetInstance()->CopyDIB(image);
+  if (image) m_renderStatus = 1;
+  return image;
+}
+
+// All but the geometry and what goes by its crop.
+CDIBHandle CDevelopProcessor::RenderWholeFrame(CDIBHandle image, const CDevelopParams& given,
+                                               StageProgress& stages) {
+  const CDIBHandle source = image;
+  CDevelopParams params = given;
+  if (IsWarpedByLens(image)) image = CorrectFileWarp(image, stages.Next(1));
+  if (image && params.IsVignetteActive() && !(image->GetFlags() & kFlagBrightened))
+    image = ApplyVignette(image, params, image != source);
+  // Colours only: the shape comes later.
+  CDevelopParams colors = params;
+  colors.LensDistortion.bActive = 0;
+  if (image && NeedsLens(image, colors, true))
+    image = CorrectLens(image, colors, {.part = {{}, image->GetSize()}}, stages.Next(1));
+  if (!image) return {};
+
+  if (params.IsCloneHealActive() && m_request.fullImage) {
+    auto cache = std::make_shared<CCloneHealCacheMgr>();
+    cache->SetImage(image);
+    params.ReportTo(stages.Next(2));
+    image = ApplyRetouch(params, cache, GetStrokeSize());
+    if (!image) return {};
+  }
+  if (params.IsLightingActive()) {
+    params.ReportTo(stages.Next(1));
+    if (!PrepareLocalContrastImages(image, params, nullptr)) return {};
+  }
+  if (m_request.rawPath && m_request.finalRender && m_request.rawInfo.rotation % 360 != 0) {
+    CDevelopParams::GroupList groups;
+    params.CollectLocalAdjustmentGroups(&groups);
+    for (LocalAdjustmentGroup& group : groups)
+      if (group.MaskState == 1 && !group.RotateMasks(m_request.rawInfo.rotation)) return {};
+  }
+  image = RenderTones(image, params,
+                      {.wantsHistograms = m_request.histogramsWanted != 0, .leavesPostCropVignette = true},
+                      stages.Next(1));
+  if (!image || (m_request.eightBitOutput && !MakeEightBits(image))) return {};
+  if (params.IsDetailActive(m_request)) {
+    params.ReportTo(stages.Next(1));
+    image =
+        ApplyDetail(image, params, {.region = image->GetRect(), .usesRenderScale = true, .inPlace = true});
+  }
+  return image;
+}

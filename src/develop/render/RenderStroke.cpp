@@ -1,0 +1,159 @@
+// While a stroke of the retouching tools is drawn: only its rectangle is rendered anew, and laid over what is
+// known of the rest.
+#include <cmath>
+#include <optional>
+
+#include "develop/corrections/LocalAdjustmentMaskSet.h"
+#include "develop/corrections/RegionRects.h"
+#include "develop/render/DevelopProcessor.h"
+#include "develop/render/RenderSteps.h"
+#include "imaging/compositing/Compositor.h"
+#include "imaging/conversion/ConvertDIB.h"
+#include "imaging/core/DIBFactory.h"
+#include "imaging/core/SaturateToInt.h"
+#include "imaging/processing/Geometry.h"
+#include "imaging/scaling/ResampleDIB.h"
+
+namespace {
+
+// Where a stroke takes its pixels, in the preview.
+struct StrokeSource {
+  RECT rect;
+  POINT cut = {};  // what of it would lie outside, at the left and the top
+};
+
+std::optional<StrokeSource> FindSource(const CloneHealSettings& stroke, SIZE preview) {
+  POINT to = stroke.LiveStrokeA, from = stroke.LiveStrokeB;
+  const double scale = double{1} * preview.cx / stroke.LiveStrokeImage->GetWidth();
+  ScalePOINT(&to, scale, scale);
+  ScalePOINT(&from, scale, scale);
+  StrokeSource source;
+  if (IsRectEmpty(&stroke.LiveStrokeRect) ||
+      !ClipOffsetRectToImage(stroke.LiveStrokeRect, to, from, preview, source.cut, source.rect))
+    return {};
+  return source;
+}
+
+bool Contains(const RECT& outer, const RECT& inner) {
+  return inner.left >= outer.left && inner.top >= outer.top && inner.right <= outer.right &&
+         inner.bottom <= outer.bottom;
+}
+
+}  // namespace
+
+// The picture for whose size the strokes were drawn.
+SIZE CDevelopProcessor::GetStrokeSize() const {
+  const SIZE full = m_request.fullImage ? m_request.fullImage->GetSize() : SIZE{};
+  auto scale = [this](int side) { return SaturateToInt(std::round(side * m_request.fullImageScale)); };
+  return {scale(full.cx), scale(full.cy)};
+}
+
+CDIBHandle CDevelopProcessor::RenderMode4(const CDIBHandle& source, const CDevelopParams& given) {
+  if (!source) return {};
+  CDevelopParams params = given;
+  params.m_dibOutput.Release();
+  const RECT region = IsRectEmpty(&m_request.region) ? source->GetRect() : m_request.region;
+  const CloneHealSettings& strokes = params.CloneHeal;
+  std::optional<StrokeSource> from;
+  if (strokes.LiveStrokeImage) {
+    from = FindSource(strokes, source->GetSize());
+    if (!from) return {};
+  }
+
+  RenderKey key = MakeSourceKey(source);
+  key.Add(region, params.PostCropVignette, strokes.Active, strokes.Strokes);
+  AddTones(key, params);
+  AddShape(key, params);
+  CDIBHandle image =
+      m_regionCache.Expect(std::move(key)) ? m_regionCache.image : RenderRegionBase(source, params, region);
+  if (!image) return {};
+  if (!m_request.finalRender) m_regionCache.image = image;
+  if (from) image = RenderLiveStroke(source, image, params, region, from->rect, from->cut);
+  if (!image) return {};
+
+  const RECT place = from ? strokes.LiveStrokeRect : region;
+  const SIZE size = source->GetSize();
+  if (params.IsRedEyeActive()) {
+    const SIZE full = m_request.fullImage ? m_request.fullImage->GetSize() : size;
+    image = MendRedEyes(image, params, place, full, size, image != m_regionCache.image);
+    if (!image) return {};
+  }
+  if (m_request.quality != 0 && params.IsDetailActive(m_request)) {
+    image = ApplyDetail(image, params,
+                        {.region = place,
+                         .usesRenderScale = true,
+                         .inPlace = image != m_regionCache.image,
+                         .fullSize = GetPartSize(image)});
+  }
+  if (image == m_regionCache.image) image = CDIBFactory::GetInstance()->CopyDIB(image);
+  if (image) m_renderStatus = 1;
+  return image;
+}
+
+// What the stroke covers, with the pixels that it brings from elsewhere.
+CDIBHandle CDevelopProcessor::RenderLiveStroke(const CDIBHandle& source, const CDIBHandle& base,
+                                               const CDevelopParams& given, const RECT& region,
+                                               const RECT& from, POINT cut) {
+  const CloneHealSettings& strokes = given.CloneHeal;
+  const CDIBHandle& live = strokes.LiveStrokeImage;
+  const bool areHidden = !strokes.Active && !strokes.Strokes.empty();
+  const bool isTuned = given.HasActiveTuningAdjustments();
+  CDIBHandle patch;
+  if (Contains(region, from) && !isTuned && !areHidden) {
+    patch = CutOut(base, MakeRectRelative(region, from));
+  } else {
+    CDevelopParams params = given;
+    POINT maskOffset = {};
+    if (SIZE mask = {}; isTuned && GetLocalAdjustmentMaskSize(kTuningMasks, params, mask)) {
+      maskOffset = {SaturateToInt(double{1} * strokes.LiveStrokeB.x - strokes.LiveStrokeA.x),
+                    SaturateToInt(double{1} * strokes.LiveStrokeB.y - strokes.LiveStrokeA.y)};
+      const double scale = double{1} * mask.cx / live->GetWidth();
+      ScalePOINT(&maskOffset, scale, scale);
+    }
+    // Earlier strokes may be what this one copies. They change the surroundings' levels for this time only.
+    if (areHidden) params.CloneHeal.Active = 1, m_localContrast.ClearMinMaxDIBs();
+    patch = RenderRegionBase(source, params, from, maskOffset);
+    if (areHidden) m_localContrast.ClearMinMaxDIBs();
+  }
+  const RECT place = MakeRectRelative(region, strokes.LiveStrokeRect);
+  const CDIBHandle under = CutOut(base, place), over = CutOut(base, place);
+  if (!patch || !under || !over || !CompositeWithMask(over, {}, patch, {}, {.x = cut.x, .y = cut.y}))
+    return {};
+
+  RECT inMask = strokes.LiveStrokeRect;
+  const double scale = double{1} * live->GetWidth() / source->GetWidth();
+  ScaleRect(&inMask, scale, scale);
+  ClipRectToBounds(&inMask, 0, live->GetWidth(), 0, live->GetHeight());
+  CDIBHandle mask = CutOut(live, inMask);
+  if (mask) mask = ConvertDIBToFormat(mask, kFormatGrey8);
+  if (mask && !mask->IsSameSize(under)) mask = ResampleDIBSimple(mask, under->GetSize(), 5);
+  return mask ? CompositeToNewImage(under, mask, over, {}, {}) : CDIBHandle();
+}
+
+// Retouched, lit and toned.
+CDIBHandle CDevelopProcessor::RenderRegionBase(CDIBHandle source, const CDevelopParams& params,
+                                               const RECT& region, POINT maskOffset) {
+  if (params.IsCloneHealActive()) {
+    const DWORD flags = source->GetFlags();
+    if (!m_cloneHealCache->GetImage()) {
+      if (m_request.cloneHealCache && m_request.cloneHealCache->GetImage())
+        m_cloneHealCache = m_request.cloneHealCache;
+      else
+        m_cloneHealCache->SetImage(CDIBFactory::GetInstance()->CopyDIB(source));
+    }
+    CDIBHandle image = ApplyRetouch(params, m_cloneHealCache, GetStrokeSize());
+    const SIZE size = source->GetSize();
+    if (image && image->GetSize() != size) image = ResampleDIBSimple(image, size, 5);
+    if (!image) return {};
+    image->AddFlags(flags);
+    source = image;
+  }
+  if (params.IsLightingActive() && !PrepareLocalContrastImages(source, params, nullptr)) return {};
+  const ToneStep step = {.region = region,
+                         .wantsHistograms = m_request.histogramsWanted != 0,
+                         .fullSize = GetPartSize(source),
+                         .maskOffset = maskOffset};
+  CDIBHandle image = RenderTones(source, params, step, params);
+  if (image && m_request.eightBitOutput && !MakeEightBits(image)) return {};
+  return image;
+}
