@@ -28,9 +28,8 @@ struct ToneStep {
   bool wantsHistograms = false;
   // Raw pictures may take two steps: from the camera's channels to colours, then tones and colours of these.
   bool rendersCamera = true, finishes = true;
-  SIZE fullSize = {};                     // of the whole picture, where the source is a part of it
-  CDIBHandle localMinimum, localMaximum;  // of its levels; those of the processor when they are empty
-  CDIBHandle edgeMask;                    // where fringes are looked for
+  SIZE fullSize = {};   // of the whole picture, where the source is a part of it
+  CDIBHandle edgeMask;  // where fringes are looked for
   bool leavesPostCropVignette = false;
   POINT maskOffset = {};  // from the source to the local masks
   bool inPlace = false;   // the source may become the result
@@ -209,12 +208,10 @@ class CDevelopProcessor : public TFilter<CDevelopProcessor, CDevelopParams> {
   SIZE GetStrokeSize() const;
   CDIBHandle RenderTones(const CDIBHandle& image, const CDevelopParams& params, const ToneStep& step,
                          const Progress& progress);
-  bool MakeSurroundings(CLocalContrastEnhancement& levels, const CDIBHandle& image,
-                        const CDevelopParams& params, const SIZE* key);
 
   // RenderRegion.cpp
   CDIBHandle CutFromSource(const CDIBHandle& source, const RECT& part, const CDevelopParams& params);
-  CDIBHandle RenderRegionTones(CDIBHandle image, const RECT& region, const CDevelopParams& params,
+  CDIBHandle RenderRegionTones(const CDIBHandle& image, const RECT& region, const CDevelopParams& params,
                                SIZE fullSize);
   CDIBHandle RenderRegionWhole(const RECT& region, const CDevelopParams& params);
 
@@ -223,7 +220,7 @@ class CDevelopProcessor : public TFilter<CDevelopProcessor, CDevelopParams> {
   // Of the tone stage. Null stands for what has nothing to do.
   bool PrepareColors(const CDevelopParams& params, const CAdvancedColorProcessor*& colors);
   const ToneCurveTables* PrepareToneCurves(const CDevelopParams& params, int levels, bool isGrey);
-  std::optional<LocalLight> MakeLocalLight(const ToneStep& step, const RECT& region, bool is16Bit) const;
+  std::optional<LocalLight> MakeLocalLight(const RECT& region, bool is16Bit) const;
   CDIBHandle FinishTones(ToneWork& work, bool isComplete);
 
   DevelopRenderRequest m_request;

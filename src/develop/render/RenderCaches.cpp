@@ -94,7 +94,8 @@ void CDevelopProcessor::InvalidateCaches(const CDevelopParams& params, const CDI
   m_cloneHealCache->InvalidateIfStrokesChanged(&params);
   if (m_request.cloneHealCache) m_request.cloneHealCache->InvalidateIfStrokesChanged(&params);
 
-  key.Add(params.CloneHeal.Active, params.CloneHeal.Strokes, params.Lighting.ResponseCurves);
+  key.Add(params.CloneHeal.Active, params.CloneHeal.Strokes, params.Lighting.ResponseCurves,
+          m_request.highlightSmoothing);
   if (key != m_levelsKey) {
     m_localContrast.ClearMinMaxDIBs();
     m_levelsKey = key;

@@ -156,12 +156,7 @@ bool CDevelopProcessor::PrepareLocalContrastImages(const CDIBHandle& image, cons
   const CDIBHandle kept = m_localContrast.GetMaxDIB();
   const SIZE key = fullSize ? *fullSize : SIZE{};
   if (kept && kept->GetSize() == image->GetSize() && (!fullSize || key == m_localContrastKey)) return true;
-  m_localContrastKey = key;
-  return MakeSurroundings(m_localContrast, image, params, fullSize);
-}
 
-bool CDevelopProcessor::MakeSurroundings(CLocalContrastEnhancement& levels, const CDIBHandle& image,
-                                         const CDevelopParams& params, const SIZE* key) {
   const bool isRaw = m_request.rawPath;
   const double parts = 5 + isRaw;
   const Progress all = params;
@@ -176,12 +171,13 @@ bool CDevelopProcessor::MakeSurroundings(CLocalContrastEnhancement& levels, cons
 
   const bool hasResponse = params.Lighting.ResponseCurves;
   const int radius = std::min(image->GetWidth(), image->GetHeight()) / 2;
-  levels.EnableCache(true);
-  levels.SetCreateHistograms(false);
-  levels.SetCollectOutputHistogram(false);
+  m_localContrast.EnableCache(true);
+  m_localContrast.SetCreateHistograms(false);
+  m_localContrast.SetCollectOutputHistogram(false);
   const LocalMinMaxSettings settings = {.minRadius = hasResponse ? radius : radius / 5,
                                         .maxRadius = radius,
                                         .mode = hasResponse ? kLevelsOfLuminance : kLevelsOfExtremes,
                                         .weightModel = 2};
-  return levels.PrepareMinMaxDIBs(plain, settings, false, all.Step(isRaw / parts, 1), key);
+  m_localContrastKey = key;
+  return m_localContrast.PrepareMinMaxDIBs(plain, settings, false, all.Step(isRaw / parts, 1), fullSize);
 }

@@ -56,15 +56,17 @@ CDIBHandle CDevelopProcessor::RenderRegionWhole(const RECT& region, const CDevel
   return result == kept ? CDIBFactory::GetInstance()->CopyDIB(kept) : result;
 }
 
-CDIBHandle CDevelopProcessor::RenderRegionTones(CDIBHandle image, const RECT& region,
+// The surroundings are those that the region has within itself.
+CDIBHandle CDevelopProcessor::RenderRegionTones(const CDIBHandle& image, const RECT& region,
                                                 const CDevelopParams& params, SIZE fullSize) {
-  ToneStep step = {.region = region, .fullSize = image->GetSize() == fullSize ? SIZE{} : fullSize};
-  CLocalContrastEnhancement surroundings;
-  if (params.IsLightingActive()) {
-    if (!MakeSurroundings(surroundings, image, params, nullptr)) return {};
-    step.localMinimum = surroundings.GetMinDIB(), step.localMaximum = surroundings.GetMaxDIB();
-  }
-  return RenderTones(image, params, step, params);
+  auto forget = [this] { m_localContrast.ClearMinMaxDIBs(), m_lightHistogramsValid = false; };
+  const ToneStep step = {.region = region, .fullSize = image->GetSize() == fullSize ? SIZE{} : fullSize};
+  if (!params.IsLightingActive()) return RenderTones(image, params, step, params);
+  forget();
+  CDIBHandle result;
+  if (PrepareLocalContrastImages(image, params, nullptr)) result = RenderTones(image, params, step, params);
+  forget();
+  return result;
 }
 
 // With all its colours, and freed of the warp that its file tells of.

@@ -193,14 +193,12 @@ const ToneCurveTables* CDevelopProcessor::PrepareToneCurves(const CDevelopParams
 }
 
 // Nothing when there are no images of the surroundings, or too small ones.
-std::optional<LocalLight> CDevelopProcessor::MakeLocalLight(const ToneStep& step, const RECT& region,
-                                                            bool is16Bit) const {
+std::optional<LocalLight> CDevelopProcessor::MakeLocalLight(const RECT& region, bool is16Bit) const {
   CLCELightCurve::Curve brightening, darkening;
   m_lightCurve.GetBrighteningCurve(brightening);
   m_lightCurve.GetDarkeningCurve(darkening);
-  return LocalLight::Create(step.localMinimum ? step.localMinimum : m_localContrast.GetMinDIB(),
-                            step.localMaximum ? step.localMaximum : m_localContrast.GetMaxDIB(), region,
-                            brightening, darkening, is16Bit);
+  return LocalLight::Create(m_localContrast.GetMinDIB(), m_localContrast.GetMaxDIB(), region, brightening,
+                            darkening, is16Bit);
 }
 
 CDIBHandle CDevelopProcessor::ApplyRawToneAndColor(const CDIBHandle& source, const CDevelopParams& params,
@@ -225,7 +223,7 @@ CDIBHandle CDevelopProcessor::ApplyRawToneAndColor(const CDIBHandle& source, con
 
   std::optional<LocalLight> light;
   if (isLit && (step.finishes || params.Lighting.ResponseCurves)) {
-    light = MakeLocalLight(step, work.frame.region, true);
+    light = MakeLocalLight(work.frame.region, true);
     if (!light) return {};
   }
   RawToneJob job = {.frame = work.frame,
@@ -264,7 +262,7 @@ CDIBHandle CDevelopProcessor::ApplyToneAndColor(const CDIBHandle& source, const 
   std::optional<LocalLight> light;
   if (params.IsLightingActive()) {
     PrepareLightCurve(source, params);
-    light = MakeLocalLight(step, work.frame.region, is16Bit);
+    light = MakeLocalLight(work.frame.region, is16Bit);
     if (!light) return {};
     job.light = &*light;
   }
