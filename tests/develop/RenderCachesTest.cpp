@@ -71,7 +71,10 @@ const Change kChanges[] = {
        j.params.TuningBrushes.SetEntry(0, MakeMask({40, 30}), {.Exposure = 0.5}, 1, 1);
      }},
     {"another value", [](Job& j) { j.params.TuningBrushes.Entries[0].Exposure = 1; }},
-    {"another mask", [](Job& j) { j.params.TuningBrushes.Entries[0].Mask = MakeMask({41, 30}); }},
+    {"another mask",
+     [](Job& j) {
+       j.params.TuningBrushes.Entries[0].Mask = MakeMask({41, 30});
+     }},
     {"its mask is shown",
      [](Job& j) { j.params.TuningBrushes.Entries[0].ShowMask = 1, j.request.maskOverlay = 1; }},
     {"and no longer", [](Job& j) { j.request.maskOverlay = 0; }},
@@ -98,13 +101,11 @@ const Change kChanges[] = {
        j.params.ChromaticAberration.nDefringeStrength = 70, j.params.ChromaticAberration.nDefringeRadius = 3;
      }},
     {"vignette", [](Job& j) { j.params.Vignette = {.Active = 1, .Strength = 50}; }},
-    {"barrel", [](Job& j) { j.params.LensDistortion.bActive = 1, j.params.LensDistortion.nCorrection = -40; }},
+    {"barrel",
+     [](Job& j) { j.params.LensDistortion.bActive = 1, j.params.LensDistortion.nCorrection = -40; }},
     {"cushion", [](Job& j) { j.params.LensDistortion.nCorrection = 30; }},
     {"quarter turn", [](Job& j) { j.params.Rotation = {.Active = 1, .Rotate90 = 1}; }},
-    {"crop",
-     [](Job& j) {
-       j.params.Crop.Active = 1, j.params.Crop.Left = 0.2, j.params.Crop.Bottom = 0.9;
-     }},
+    {"crop", [](Job& j) { j.params.Crop.Active = 1, j.params.Crop.Left = 0.2, j.params.Crop.Bottom = 0.9; }},
     {"straighter", [](Job& j) { j.params.Rotation.StraightenAngle = 3; }},
     {"another crop", [](Job& j) { j.params.Crop.Right = 0.85; }},
     {"perspective", [](Job& j) { j.params.Perspective = {.Active = 1, .Vertical = 15}; }},
@@ -114,7 +115,9 @@ const Change kChanges[] = {
        j.params.CloneHeal.Active = 1, j.params.CloneHeal.Strokes = {Clone({0.3F, 0.3F}, {0.6F, 0.6F})};
      }},
     {"second stroke",
-     [](Job& j) { j.params.CloneHeal.Strokes.push_back(Clone({0.5F, 0.3F}, {0.4F, 0.7F})); }},
+     [](Job& j) {
+       j.params.CloneHeal.Strokes.push_back(Clone({0.5F, 0.3F}, {0.4F, 0.7F}));
+     }},
     {"first stroke undone",
      [](Job& j) { j.params.CloneHeal.Strokes.erase(j.params.CloneHeal.Strokes.begin()); }},
     {"red eye",
@@ -127,13 +130,22 @@ const Change kChanges[] = {
     {"8 bits", [](Job& j) { j.request.eightBitOutput = 1; }},
     {"and back", [](Job& j) { j.request.eightBitOutput = 0; }},
     {"coarser", [](Job& j) { j.request.renderScale = 0.5; }},
-    {"a part", [](Job& j) { j.request.region = {10, 8, 50, 40}; }},
-    {"another part", [](Job& j) { j.request.region = {12, 8, 52, 40}; }},
+    {"a part",
+     [](Job& j) {
+       j.request.region = {10, 8, 50, 40};
+     }},
+    {"another part",
+     [](Job& j) {
+       j.request.region = {12, 8, 52, 40};
+     }},
     {"all", [](Job& j) { j.request.region = {}; }},
     {"low quality", [](Job& j) { j.request.quality = 0; }},
     {"high quality", [](Job& j) { j.request.quality = 2; }},
     {"clipping", [](Job& j) { j.request.highlightSmoothing = 1; }},
-    {"another camera", [](Job& j) { j.request.asShotMultipliers = {2, 1, 1.5, 1}; }},
+    {"another camera",
+     [](Job& j) {
+       j.request.asShotMultipliers = {2, 1, 1.5, 1};
+     }},
     {"a smaller picture",
      [](Job& j) {
        j.source = ResampleDIBSimple(j.source, {80, 60}, 5);
@@ -196,7 +208,8 @@ TEST_F(RenderCaches, MakeNoDifference) {
         EXPECT_TRUE(SamePixels(result, expected));
         EXPECT_TRUE(SamePixels(again, expected)) << "the second time";
         EXPECT_TRUE(SamePixels(source, job.source)) << "the source has changed";
-        if (result) std::memset(result->GetRow(0), 0, result->GetStride());  // whoever gets it may paint in it
+        if (result)
+          std::memset(result->GetRow(0), 0, result->GetStride());  // whoever gets it may paint in it
       }
       EXPECT_GT(rendered, std::ssize(kChanges) - 3) << mode;
     }
