@@ -128,7 +128,10 @@ void AskForHelp(HWND focused) {
 }
 
 bool PressKey(HWND dialog, HWND focused, int key, MSG* message) {
-  if (key == VK_F1) return AskForHelp(focused), true;
+  if (key == VK_F1) {
+    AskForHelp(focused);
+    return true;
+  }
   if (key == VK_TAB && GetKeyState(VK_CONTROL) < 0 &&
       SendMessageW(dialog, kTurnPage, GetKeyState(VK_SHIFT) < 0, 0))
     return true;

@@ -73,7 +73,8 @@ int CPageLines::Begin(const Plan& plan, DecodedPage& page) {
   const bool isGrey = plan.isGrey && m_bits <= 8;
   if (m_source != lines) {
     m_scaling = request.fastScaling && m_bits > 8 ? kPick : kAverage;
-    if (m_scaling == kAverage && !m_scaler.Init(m_source, lines, m_bits, isGrey, m_colors, plan.sharpen))
+    if (m_scaling == kAverage &&
+        !m_scaler.Init(m_source, lines, m_bits, isGrey, m_colors, plan.sharpen, m_placement.IsFromEnd()))
       return kFailed;
     if (isGrey) {
       m_colorCount = 256;
@@ -165,15 +166,17 @@ const uint8_t* CPageLines::Narrow(const uint8_t* line) {
 }
 
 void CPageLines::Take(const uint8_t* line, bool isLast) {
-  const int count = m_placement.GetLineCount(), arrived = m_linesArrived++;
+  const int count = m_placement.GetLineCount();
+  int arrived = m_linesArrived++, wanted = m_linesDone;
   // The scaler can be done before the last line comes.
-  if (m_linesDone == count) return;
-  if (m_scaling == kPick && arrived != MulDiv(m_linesDone, m_source.cy, count)) return;
+  if (wanted == count) return;
+  if (m_placement.IsFromEnd()) arrived = m_source.cy - 1 - arrived, wanted = count - 1 - wanted;
+  if (m_scaling == kPick && arrived != MulDiv(wanted, m_source.cy, count)) return;
   line = ToKnownBits(line);
   if (m_scaling != kAverage) return Finish(Narrow(line), m_linesDone++);
   do {
     if (m_scaler.ProcessRow(line, m_scaled.data())) Finish(m_scaled.data(), m_linesDone++);
-  } while (isLast && m_linesDone < count);
+  } while (m_scaler.WantsRowAgain() || (isLast && m_linesDone < count));
 }
 
 int CPageLines::TakeSingle(const uint8_t* line, int sourceRow) {

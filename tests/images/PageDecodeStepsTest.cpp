@@ -81,9 +81,9 @@ TEST_F(PageDecodeTest, FillsInEveryOrder) {
                 continue;
               }
               EXPECT_EQ(pages->GetPageDecodedHeight(0), 5u);
-              // Where the rows come as a whole decode takes them, the pictures are one.
-              const bool isSame = order.order == IDP_ROWS_UP || !order.order;
-              if (!isSame || isColumn || bits == 32 || (fast && bits <= 16)) continue;
+              // Rows in turn make the same picture as a whole decode, from either side.
+              const bool isSingle = order.order == IDP_SINGLE_ROWS;
+              if (isSingle || isColumn || bits == 32 || (fast && bits <= 16)) continue;
               ASSERT_TRUE(pages->Decode(request));
               EXPECT_TRUE(fill.pixels == ReadPixels(*pages.image));
             }

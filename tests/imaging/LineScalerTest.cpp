@@ -56,12 +56,22 @@ Bytes Reduce(CLineScaler& scaler, const Bytes& pixels, int stride, int rows, int
              std::string* finished = nullptr) {
   Bytes result(static_cast<size_t>(targetStride) * targetRows);
   for (int y = 0, done = 0; done < targetRows; ++y) {
-    bool finishes = scaler.ProcessRow(&pixels[static_cast<size_t>(std::min(y, rows - 1)) * stride],
-                                      &result[static_cast<size_t>(done) * targetStride]);
-    done += finishes;
-    if (finished) *finished += finishes ? '1' : '0';
+    do {
+      bool finishes = scaler.ProcessRow(&pixels[static_cast<size_t>(std::min(y, rows - 1)) * stride],
+                                        &result[static_cast<size_t>(done) * targetStride]);
+      done += finishes;
+      if (finished) *finished += finishes ? '1' : '0';
+    } while (scaler.WantsRowAgain());
   }
   return result;
+}
+
+// The same rows in the opposite order.
+Bytes Turn(const Bytes& pixels, int stride) {
+  Bytes turned;
+  for (auto row = pixels.end(); row != pixels.begin(); row -= stride)
+    turned.insert(turned.end(), row - stride, row);
+  return turned;
 }
 
 std::vector<RGBQUAD> Ramp() {
@@ -80,14 +90,23 @@ TEST(LineScaler, EqualsPlainLoops) {
     if (round % 20 == 0) to.cx = 1;
     if (round % 7 == 0) std::swap(from.cx, from.cy), std::swap(to.cx, to.cy);
     int channels = round % 2 ? 3 : 1;
-    Bytes pixels(static_cast<size_t>(from.cx) * from.cy * channels);
+    int stride = from.cx * channels, targetStride = to.cx * channels;
+    Bytes pixels(static_cast<size_t>(stride) * from.cy);
     for (BYTE& byte : pixels) byte = static_cast<BYTE>(random());
+    SCOPED_TRACE(testing::Message() << from.cx << " x " << from.cy << " to " << to.cx << " x " << to.cy);
 
     CLineScaler scaler;
     ASSERT_TRUE(scaler.Init(from, to, 8 * channels, channels == 1, Ramp().data(), false));
-    ASSERT_EQ(Reduce(scaler, pixels, from.cx * channels, from.cy, to.cx * channels, to.cy),
-              ReducePlainly(pixels, from, to, channels))
-        << from.cx << " x " << from.cy << " to " << to.cx << " x " << to.cy;
+    const Bytes expected = ReducePlainly(pixels, from, to, channels);
+    ASSERT_EQ(Reduce(scaler, pixels, stride, from.cy, targetStride, to.cy), expected);
+
+    for (bool sharpen : {false, true}) {
+      ASSERT_TRUE(scaler.Init(from, to, 8 * channels, channels == 1, Ramp().data(), sharpen));
+      const Bytes usual = Reduce(scaler, pixels, stride, from.cy, targetStride, to.cy);
+      ASSERT_TRUE(scaler.Init(from, to, 8 * channels, channels == 1, Ramp().data(), sharpen, true));
+      const Bytes turned = Reduce(scaler, Turn(pixels, stride), stride, from.cy, targetStride, to.cy);
+      ASSERT_EQ(Turn(turned, targetStride), usual) << "the last row first, sharpened: " << sharpen;
+    }
   }
 }
 

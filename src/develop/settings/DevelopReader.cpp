@@ -67,7 +67,10 @@ class Reader {
     AllFields(settings, [&](const auto& field, auto& value) {
       std::u16string id = prefix + field.name;
       if constexpr (requires { field.value == &Settings::Version; }) {
-        if (field.value == &Settings::Version) return versionId = id, true;
+        if (field.value == &Settings::Version) {
+          versionId = id;
+          return true;
+        }
       }
       any |= ReadField(id, field, value, settings);
       return true;

@@ -17,12 +17,13 @@ WIDE void AddRow(uint32_t* sums, const uint8_t* row, int count, uint32_t weight)
   for (int i = 0; i < count; ++i) sums[i] += row[i] * weight;
 }
 
-// The row completes what was summed up; what remains of its weight begins the next.
+// The row completes what was summed up; what remains of its weight begins the next, after that one's
+// rounding.
 WIDE void FinishRow(uint32_t* sums, const uint8_t* row, int count, uint32_t weight, uint32_t remaining,
-                    int shift, uint8_t* finished) {
+                    uint32_t rounding, int shift, uint8_t* finished) {
   for (int i = 0; i < count; ++i) {
     finished[i] = static_cast<uint8_t>((row[i] * weight + sums[i]) >> shift);
-    sums[i] = kHalf + row[i] * remaining;
+    sums[i] = rounding + row[i] * remaining;
   }
 }
 
@@ -86,7 +87,7 @@ LineWeights PlaceWeights(int source, int target) {
 }  // namespace
 
 bool CLineScaler::Init(SIZE source, SIZE target, int sourceBits, bool greyOutput, const RGBQUAD* colors,
-                       bool sharpen) {
+                       bool sharpen, bool lastRowFirst) {
   *this = {};
   bool hasColors = sourceBits == 1 || sourceBits == 4 || sourceBits == 8;
   if (hasColors ? !colors : greyOutput || (sourceBits != 16 && sourceBits != 24)) return false;
@@ -101,11 +102,19 @@ bool CLineScaler::Init(SIZE source, SIZE target, int sourceBits, bool greyOutput
 
   m_weights = PlaceWeights(source.cx, target.cx);
   m_step = std::max(1, MulDiv(target.cy, kWhole, source.cy));
-  m_missing = kHalf;
+  m_halfRow = lastRowFirst ? target.cy - 1 : 0;
+  m_missing = m_halfRow == 0 ? kHalf : kWhole;
+  if (lastRowFirst) {
+    // The steps are rounded: in the usual order they end before or behind the last row of the result.
+    const int64_t needed = int64_t{kWhole} * target.cy - kHalf;
+    const int64_t steps = std::max<int64_t>(source.cy, (needed + m_step - 1) / m_step);
+    m_timesAgain = static_cast<int>(steps - source.cy) + 1;
+    m_surplus = static_cast<int>(steps * m_step - needed);
+  }
   int reach = std::max<int>(source.cx, m_weights.first.back() + m_weights.count);
   m_finished.resize(static_cast<size_t>(reach) * m_channels + 2);
   m_expanded.resize(static_cast<size_t>(source.cx) * m_channels);
-  m_sums.resize(m_expanded.size());
+  m_sums.assign(m_expanded.size(), m_halfRow == 0 ? 0 : kHalf);
 
   m_sharpen = sharpen;
   if (sharpen) {
@@ -118,16 +127,20 @@ bool CLineScaler::Init(SIZE source, SIZE target, int sourceBits, bool greyOutput
 bool CLineScaler::ProcessRow(const uint8_t* row, uint8_t* target) {
   if (m_rowsProduced == m_target.cy) return m_sharpen && m_sharpener.ProcessRow(m_narrowed.data(), target);
   const uint8_t* values = Expand(row, true);
-  int count = static_cast<int>(m_sums.size());
-  if (m_step < m_missing) {
-    AddRow(m_sums.data(), values, count, m_step);
-    m_missing -= m_step;
+  const int count = static_cast<int>(m_sums.size());
+  const int leftOut = std::min(m_surplus, m_step), weight = m_step - leftOut;
+  m_surplus -= leftOut;
+  m_timesAgain -= m_timesAgain > 0;
+  if (weight < m_missing) {
+    AddRow(m_sums.data(), values, count, weight);
+    m_missing -= weight;
     return false;
   }
-  // The first row covers only the half of its area that lies inside the picture.
-  int shift = m_rowsProduced++ == 0 ? kShift - 1 : kShift;
-  FinishRow(m_sums.data(), values, count, m_missing, m_step - m_missing, shift, m_finished.data());
-  m_missing += kWhole - m_step;
+  const int remaining = weight - m_missing, shift = m_rowsProduced == m_halfRow ? kShift - 1 : kShift;
+  const bool isHalfNext = ++m_rowsProduced == m_halfRow;
+  FinishRow(m_sums.data(), values, count, m_missing, remaining, isHalfNext ? 0 : kHalf, shift,
+            m_finished.data());
+  m_missing = (isHalfNext ? kHalf : kWhole) - remaining;
   NarrowFinished(m_sharpen ? m_narrowed.data() : target);
   return !m_sharpen || m_sharpener.ProcessRow(m_narrowed.data(), target);
 }
