@@ -12,15 +12,7 @@ class Premultiply : public ShaderEffect, public MemoryDrawing {
   Premultiply() : ShaderEffect(1) {}
   std::string GetShader() const override { return "vec4 Draw() { return Premultiplied(Input(0)); }"; }
   bool DrawInMemory(GlDevice& device, const GlDrawing& drawing) const override {
-    const PlacedTexture& source = drawing.inputs[0];
-    if (!Covers(source, TexelKind::Bgra8, drawing.area) ||
-        !Covers(drawing.target, TexelKind::Bgra8, drawing.area))
-      return false;
-    const PixelRows rows = device.GetRows(*source.texture, GlDevice::Rows::Read);
-    DrawRows(device, drawing, [&](BYTE* result, LONG x, LONG y) {
-      PremultiplyRow(rows.At(x - source.corner.x, y - source.corner.y), result, drawing.area.right - x);
-    });
-    return true;
+    return DrawBytes(device, drawing, PremultiplyRow);
   }
 };
 

@@ -314,3 +314,31 @@ enum D2D1_BORDER_EDGE_MODE : UINT { D2D1_BORDER_EDGE_MODE_CLAMP = 0 };  // the l
 inline constexpr GUID CLSID_D2D1ArithmeticComposite{
     0xFC151437, 0x049A, 0x4784, {0xA2, 0x4A, 0xF1, 0xC4, 0xDA, 0xF2, 0x09, 0x87}};
 enum D2D1_ARITHMETICCOMPOSITE_PROP : UINT { D2D1_ARITHMETICCOMPOSITE_PROP_COEFFICIENTS = 0 };
+
+// Blurs its one input along a line.
+inline constexpr GUID CLSID_D2D1DirectionalBlur{
+    0x174319A6, 0x58E9, 0x49B2, {0xBB, 0x63, 0xCA, 0xF2, 0xC8, 0x11, 0xA3, 0xDB}};
+enum D2D1_DIRECTIONALBLUR_PROP : UINT {
+  D2D1_DIRECTIONALBLUR_PROP_STANDARD_DEVIATION = 0,  // in pixels
+  D2D1_DIRECTIONALBLUR_PROP_ANGLE = 1,               // in degrees, counter-clockwise with row 0 on top
+  D2D1_DIRECTIONALBLUR_PROP_OPTIMIZATION = 2,        // kept, but every blur is drawn alike
+  D2D1_DIRECTIONALBLUR_PROP_BORDER_MODE = 3,
+};
+
+// Colours of its one input, from grey at 0 to what they are at 1, and beyond.
+inline constexpr GUID CLSID_D2D1Saturation{
+    0x5CB2D9CF, 0x327D, 0x459F, {0xA0, 0xCE, 0x40, 0xC0, 0xB2, 0x08, 0x6B, 0xF7}};
+enum D2D1_SATURATION_PROP : UINT { D2D1_SATURATION_PROP_SATURATION = 0 };
+
+// Looks the straight colours of its one input up in tables of floats. From 0 to 1 they pass all entries: in
+// steps that are equally long, or
+inline constexpr GUID CLSID_D2D1DiscreteTransfer{
+    0x90866FCD, 0x488E, 0x454B, {0xAF, 0x06, 0xE5, 0x04, 0x1B, 0x66, 0xC3, 0x6C}};
+// in straight lines from one entry to the next.
+inline constexpr GUID CLSID_D2D1TableTransfer{
+    0x5BF818C3, 0x5E43, 0x48CB, {0xB6, 0x31, 0x86, 0x83, 0x96, 0xD6, 0xA1, 0xD4}};
+enum D2D1_TABLETRANSFER_PROP : UINT {  // of both
+  D2D1_TABLETRANSFER_PROP_RED_TABLE = 0,
+  D2D1_TABLETRANSFER_PROP_GREEN_TABLE = 2,
+  D2D1_TABLETRANSFER_PROP_BLUE_TABLE = 4,
+};

@@ -4,6 +4,7 @@
 
 #include "platform/graphics/BlendEffects.h"
 #include "platform/graphics/BuiltInEffects.h"
+#include "platform/graphics/ColorEffects.h"
 #include "platform/graphics/GraphEffects.h"
 #include "platform/graphics/GraphicsBitmap.h"
 #include "platform/graphics/MemoryDrawing.h"
@@ -40,9 +41,12 @@ EffectClasses::EffectClasses() {
   Register(CLSID_D2D1Blend, DescribeBlend());
   Register(CLSID_D2D1Border, DescribeBorder());
   Register(CLSID_D2D1Composite, DescribeComposite());
+  Register(CLSID_D2D1DiscreteTransfer, DescribeDiscreteTransfer());
   Register(CLSID_D2D1GaussianBlur, DescribeGaussianBlur());
   Register(CLSID_D2D1Premultiply, DescribePremultiply());
   Register(CLSID_D2D1Scale, DescribeScale());
+  Register(CLSID_D2D1Saturation, DescribeSaturation());
+  Register(CLSID_D2D1TableTransfer, DescribeTableTransfer());
   Register(kPlacedPicture, DescribePlacedPicture());
 }
 

@@ -35,4 +35,17 @@ void DrawRows(GlDevice& device, const GlDrawing& drawing,
   ForRows(area, rows.pitch, [&](LONG y) { row(rows.At(area.left - corner.x, y - corner.y), area.left, y); });
 }
 
+bool DrawBytes(GlDevice& device, const GlDrawing& drawing,
+               const std::function<void(const BYTE* source, BYTE* result, int pixels)>& row) {
+  const PlacedTexture& source = drawing.inputs[0];
+  if (!Covers(source, TexelKind::Bgra8, drawing.area) ||
+      !Covers(drawing.target, TexelKind::Bgra8, drawing.area))
+    return false;
+  const PixelRows rows = device.GetRows(*source.texture, GlDevice::Rows::Read);
+  DrawRows(device, drawing, [&](BYTE* result, LONG x, LONG y) {
+    row(rows.At(x - source.corner.x, y - source.corner.y), result, drawing.area.right - x);
+  });
+  return true;
+}
+
 }  // namespace platform

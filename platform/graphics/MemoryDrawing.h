@@ -26,4 +26,9 @@ void ForRows(const RECT& area, size_t bytes, const std::function<void(LONG y)>& 
 void DrawRows(GlDevice& device, const GlDrawing& drawing,
               const std::function<void(BYTE* result, LONG x, LONG y)>& row);
 
+// Calls row(source, result, pixels) for each row of a drawing that makes bytes of bytes at the same place.
+// False for other drawings.
+bool DrawBytes(GlDevice& device, const GlDrawing& drawing,
+               const std::function<void(const BYTE* source, BYTE* result, int pixels)>& row);
+
 }  // namespace platform

@@ -48,4 +48,16 @@ HRESULT ShaderEffect::SetDrawInfo(ID2D1DrawInfo* drawInfo) {
   return S_OK;
 }
 
+HRESULT ShaderEffect::SetTable(uint32_t index, const std::vector<float>& values) {
+  const uint32_t size[] = {static_cast<uint32_t>(values.size()), 1}, bytes = size[0] * sizeof(float);
+  const D2D1_RESOURCE_TEXTURE_PROPERTIES properties = {.extents = size,
+                                                       .dimensions = 2,
+                                                       .bufferPrecision = D2D1_BUFFER_PRECISION_32BPC_FLOAT,
+                                                       .channelDepth = 1};
+  ComPtr<ID2D1ResourceTexture> table;
+  HRESULT result = m_context->CreateResourceTexture(
+      nullptr, &properties, reinterpret_cast<const BYTE*>(values.data()), &bytes, bytes, table.Put());
+  return SUCCEEDED(result) ? m_drawInfo->SetResourceTexture(m_inputs + index, table.Get()) : result;
+}
+
 }  // namespace platform

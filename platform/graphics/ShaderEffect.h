@@ -35,6 +35,8 @@ class ShaderEffect : public ComObject<ID2D1EffectImpl, ID2D1DrawTransform> {
     return m_drawInfo->SetPixelShaderConstantBuffer(reinterpret_cast<const BYTE*>(&constants),
                                                     sizeof(constants));
   }
+  // A row of floats, which the shader finds behind its inputs.
+  HRESULT SetTable(uint32_t index, const std::vector<float>& values);
 
  private:
   uint32_t m_inputs;

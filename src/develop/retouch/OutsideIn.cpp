@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <span>
 
 #include "filters/framework/ForRows.h"
 #include "filters/geometry/Crop.h"

@@ -1,5 +1,6 @@
 // Writes settings into a command document.
 #include <algorithm>
+#include <span>
 
 #include "develop/settings/DevelopDocument.h"
 #include "develop/settings/DevelopFields.h"

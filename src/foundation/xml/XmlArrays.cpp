@@ -3,6 +3,12 @@
 #include <algorithm>
 #include <cmath>
 
+const CXMLNode* XmlFindSparseArray(const CXMLNode* node, const char16_t* name, int& size) {
+  const CXMLNode* element = XmlFindChildElement(node, name);
+  return XmlGetIntAttribute(element, u"Size", size) && size >= 0 && size <= kMaxXmlArraySize ? element
+                                                                                             : nullptr;
+}
+
 bool XmlGetDoublePointArray(const CXMLNode* node, const char16_t* name, std::vector<DoublePoint>& points) {
   points.clear();
   if (!node || !name) return false;

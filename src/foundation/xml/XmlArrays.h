@@ -25,15 +25,18 @@ inline constexpr auto XmlAddSparseIntArray = XmlAddSparseArray<int>;
 inline constexpr auto XmlAddSparseFloatArray = XmlAddSparseArray<float>;
 inline constexpr auto XmlAddSparseDoubleArray = XmlAddSparseArray<double>;
 
+// The element of an array, and its size. Null when there is none, or when the size can't be true.
+const CXMLNode* XmlFindSparseArray(const CXMLNode* node, const char16_t* name, int& size);
+
 // The vector gets the stored size. Entries that aren't stored keep their value, new ones are 0; a value
 // without an index leaves the vector empty.
 template <class T>
 bool XmlGetSparseArray(const CXMLNode* node, const char16_t* name, std::vector<T>& values) {
   // Doubles come back in single precision, as they always did.
   using Stored = std::conditional_t<std::is_same_v<T, double>, float, T>;
-  const CXMLNode* element = XmlFindChildElement(node, name);
   int size, index;
-  if (!XmlGetIntAttribute(element, u"Size", size) || size < 0 || size > kMaxXmlArraySize) return false;
+  const CXMLNode* element = XmlFindSparseArray(node, name, size);
+  if (!element) return false;
   values.resize(size);
   for (const CXMLNode* child : element->FindChildrenByName(u"Value")) {
     if (!XmlGetIntAttribute(child, u"Index", index)) {

@@ -22,7 +22,7 @@ bool XmlGetField(const CXMLNode* element, const char16_t* name, T& value) {
 template <class T>
 bool XmlGetField(const CXMLNode* element, const char16_t* name, std::vector<T>& values) {
   int size;
-  if (!XmlGetIntAttribute(XmlFindChildElement(element, name), u"Size", size)) return false;
+  if (!XmlFindSparseArray(element, name, size)) return false;
   std::fill(values.begin(), values.end(), T{});  // what isn't written is 0
   return XmlGetSparseArray(element, name, values);
 }

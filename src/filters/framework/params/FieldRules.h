@@ -5,8 +5,8 @@
 #include <cmath>
 #include <cstring>
 #include <memory>
-#include <span>
 #include <type_traits>
+#include <vector>
 
 #include "foundation/Real.h"
 #include "foundation/drawing/Points.h"
@@ -18,17 +18,34 @@ struct SameBytes : T {
   bool operator==(const SameBytes& other) const { return std::memcmp(this, &other, sizeof(T)) == 0; }
 };
 
-inline bool IsPointListEqual(std::span<const DoublePoint> a, std::span<const DoublePoint> b) {
-  return std::ranges::equal(a, b, [](DoublePoint p, DoublePoint q) {
-    return Near<double>(p.x) == Near<double>(q.x) && Near<double>(p.y) == Near<double>(q.y);
-  });
-}
-
-// A container of points that may lie a little beside each other.
-template <class Points>
-struct NearPoints : Points {
-  bool operator==(const NearPoints& other) const { return IsPointListEqual(*this, other); }
+// A container whose items are the same when they are as `Item`.
+template <class Item, class Items>
+struct ComparedAs : Items {
+  bool operator==(const ComparedAs& other) const {
+    return std::ranges::equal(*this, other, [](const auto& a, const auto& b) { return Item(a) == Item(b); });
+  }
 };
+
+// Points that may lie a little beside each other.
+struct NearPoint {
+  Near<double> x, y;
+  NearPoint(DoublePoint point) : x(point.x), y(point.y) {}
+  bool operator==(const NearPoint&) const = default;
+};
+template <class Points>
+using NearPoints = ComparedAs<NearPoint, Points>;
+
+using RealList = ComparedAs<Real<float>, std::vector<float>>;
+
+// Fields.h stores the container.
+template <class Item, class Items>
+Items& BareValue(ComparedAs<Item, Items>& list) {
+  return list;
+}
+template <class Item, class Items>
+const Items& BareValue(const ComparedAs<Item, Items>& list) {
+  return list;
+}
 
 // An object that belongs to one holder: copies start without it, and it makes no difference.
 template <class T>

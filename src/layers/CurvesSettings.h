@@ -1,0 +1,37 @@
+// Tone curves: a table for each channel, and the nodes from which the host made them.
+#pragma once
+
+#include "filters/framework/params/FieldRules.h"
+#include "layers/AdjustmentSettingsOf.h"
+
+struct CurvesFields {
+  using Nodes = NearPoints<std::vector<DoublePoint>>;
+
+  static RealList MakeRamp();  // 256 values from 0 to 1
+
+  RealList Red = MakeRamp(), Green = Red, Blue = Red;
+  Nodes RGBNodeValues = {{{0, 1}, {1, 0}}}, RedNodeValues = RGBNodeValues, GreenNodeValues = RGBNodeValues,
+        BlueNodeValues = RGBNodeValues;
+  int CurrentChannel = 3;  // that the host shows
+  int ShowHistogram = 1;
+  bool operator==(const CurvesFields&) const = default;
+  AdjustmentEffects MakeEffects(const EffectRequest& request) const;
+};
+template <>
+inline constexpr auto kFields<CurvesFields> =
+    std::tuple(Field{u"Red", &CurvesFields::Red, u"RedCurveArray"},
+               Field{u"Green", &CurvesFields::Green, u"GreenCurveArray"},
+               Field{u"Blue", &CurvesFields::Blue, u"BlueCurveArray"},
+               Field{u"RGBNodeValues", &CurvesFields::RGBNodeValues, nullptr},
+               Field{u"RedNodeValues", &CurvesFields::RedNodeValues, nullptr},
+               Field{u"GreenNodeValues", &CurvesFields::GreenNodeValues, nullptr},
+               Field{u"BlueNodeValues", &CurvesFields::BlueNodeValues, nullptr},
+               Field{u"CurrentChannel", &CurvesFields::CurrentChannel},
+               Field{u"ShowHistogram", &CurvesFields::ShowHistogram});
+
+class CAdjustmentLayerCurvesSettings
+    : public TAdjustmentSettings<CAdjustmentLayerCurvesSettings, CurvesFields, LayerType::Curves,
+                                 &CAdjustmentLayerNames::Curves> {
+ public:
+  void ReadParameters(CCommandXMLParser& document) override;
+};
