@@ -56,7 +56,6 @@ struct Constants {
   RECT shown;
   int32_t isRepeated[2];
   float opacity;
-  int32_t hasMask;
 };
 constexpr char kShader[] = R"(
 layout(std140) uniform Constants {
@@ -64,7 +63,6 @@ layout(std140) uniform Constants {
   ivec4 Shown;
   ivec2 IsRepeated;
   float Opacity;
-  int HasMask;
 };
 
 ivec2 Inside(ivec2 at) {
@@ -79,12 +77,12 @@ vec4 PictureAt(ivec2 at) {
 float MaskAt(ivec2 at) {
   return texelFetch(Pictures[1], clamp(at - Places[1].xy, ivec2(0), Places[1].zw), 0).a;
 }
-#define BETWEEN(Value, place) \
+#define BETWEEN(value, ValueAt, place) \
   { \
     vec2 first = floor(place - 0.5), part = place - 0.5 - first; \
     ivec2 at = ivec2(first); \
-    value = mix(mix(Value(at), Value(at + ivec2(1, 0)), part.x), \
-                mix(Value(at + ivec2(0, 1)), Value(at + 1), part.x), part.y); \
+    value = mix(mix(ValueAt(at), ValueAt(at + ivec2(1, 0)), part.x), \
+                mix(ValueAt(at + ivec2(0, 1)), ValueAt(at + 1), part.x), part.y); \
   }
 
 vec4 Draw() {
@@ -94,14 +92,14 @@ vec4 Draw() {
   vec2 from = place - Filled.xy, to = Filled.zw - place, pixel = vec2(length(Across.xy), length(Down.xy));
   vec2 share = max(clamp(from / pixel + 0.5, 0.0, 1.0) + clamp(to / pixel + 0.5, 0.0, 1.0) - 1.0, 0.0);
   float opacity = Opacity * share.x * share.y;
-  if (HasMask != 0) {
-    vec2 inMask = Mask.xy + from * Mask.zw;
-    float value;
-    BETWEEN(MaskAt, inMask)
-    opacity *= value;
-  }
+#ifdef MASKED
+  vec2 inMask = Mask.xy + from * Mask.zw;
+  float alpha;
+  BETWEEN(alpha, MaskAt, inMask)
+  opacity *= alpha;
+#endif
   vec4 value;
-  BETWEEN(PictureAt, place)
+  BETWEEN(value, PictureAt, place)
   return value * opacity;
 }
 )";
@@ -110,7 +108,9 @@ class PlacedPicture : public ShaderEffect, public MemoryDrawing {
  public:
   explicit PlacedPicture(uint32_t inputs = 2) : ShaderEffect(inputs) {}
 
-  std::string GetShader() const override { return kShader; }
+  std::string GetShader() const override {
+    return (HasMask(placement) ? "#define MASKED" : "") + std::string(kShader);
+  }
   HRESULT MapInputRectsToOutputRect(const RECT* inputs, const RECT*, uint32_t, RECT* output,
                                     RECT* opaqueOutput) override;
   HRESULT MapOutputRectToInputRects(const RECT* output, RECT* inputs, uint32_t inputCount) const override;
@@ -148,8 +148,7 @@ HRESULT PlacedPicture::MapInputRectsToOutputRect(const RECT* inputs, const RECT*
                (mask.bottom - mask.top) / (filled.bottom - filled.top)},
       .shown = shown,
       .isRepeated = {placement.isRepeatedAcross, placement.isRepeatedDown},
-      .opacity = placement.opacity,
-      .hasMask = HasMask(placement)};
+      .opacity = placement.opacity};
   return SetConstants(constants);
 }
 
