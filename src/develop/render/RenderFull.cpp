@@ -61,8 +61,7 @@ CDIBHandle CDevelopProcessor::RenderMode0(CDIBHandle image, const CDevelopParams
     if (!PrepareLocalContrastImages(lit, params, nullptr)) return {};
   }
 
-  params.m_bInPlace = inPlace;
-  const ToneStep step = {.wantsHistograms = m_request.histogramsWanted != 0};
+  const ToneStep step = {.wantsHistograms = m_request.histogramsWanted != 0, .inPlace = inPlace};
   if (isRaw) {
     const Progress first = stages.Next(tones);
     image = ApplyRawPair(image, params, step, first, stages.Next(tones));

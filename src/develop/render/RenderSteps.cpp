@@ -46,7 +46,7 @@ CDIBHandle CDevelopProcessor::ApplyRawPair(const CDIBHandle& image, CDevelopPara
   CDIBHandle colors = ApplyRawToneAndColor(image, params, part);
   if (!colors) return {};
   part = step;
-  part.rendersCamera = false;
+  part.rendersCamera = false, part.inPlace = true;
   if (params.IsDefringeActive())
     part.edgeMask = BuildEdgeMask(colors, params, static_cast<float>(m_request.renderScale));
   params.ReportTo(second);

@@ -1,0 +1,94 @@
+#include <numeric>
+
+#include "develop/render/DevelopProcessor.h"
+#include "tests/imaging/ImagingTest.h"
+
+namespace {
+
+constexpr SIZE kSize = {60, 40};
+constexpr uint32_t kPixels = kSize.cx * kSize.cy;
+
+struct Kind {
+  DIBPixelFormat format;
+  bool isRaw;
+  uint32_t darkWeight;  // of a pixel in the first histogram
+} constexpr kKinds[] = {{kFormatGrey8, false, 3},
+                        {kFormatGrey16, false, 3},
+                        {kFormat24, false, 3},
+                        {kFormat64, false, 3},
+                        {kFormat64, true, 1}};
+
+class LightCurvePreparationTest : public ImagingTest {
+ protected:
+  // With its picture, whose surroundings are known.
+  std::unique_ptr<CDevelopProcessor> MakeProcessor(const Kind& kind) {
+    source = NewDIB(MakeShape(kind.format, kSize));  // dark, and black on the left
+    const int bytes = kSize.cx * source->GetBytesPerPixel();
+    for (int y = 0; y < kSize.cy; ++y)
+      for (int i = 0; i < bytes; ++i) source->GetRow(y)[i] = static_cast<uint8_t>(i * 80 / bytes);
+    DevelopRenderRequest request;
+    request.rawPath = kind.isRaw, request.rawInfo.whiteLevel = 65535;
+    auto processor = std::make_unique<CDevelopProcessor>();
+    processor->SetRenderRequest(request);
+    EXPECT_TRUE(processor->PrepareLocalContrastImages(source, {}, nullptr));
+    return processor;
+  }
+
+  CDIBHandle source;
+};
+
+TEST_F(LightCurvePreparationTest, EveryPixelCountsAgainstItsSurroundings) {
+  for (const Kind& kind : kKinds) {
+    const auto processor = MakeProcessor(kind);
+    const LevelHistogram *dark = nullptr, *bright = nullptr;
+    EXPECT_FALSE(processor->GetLightHistograms(dark, bright));
+    ASSERT_TRUE(processor->UpdateLightHistograms(source, {})) << kind.format;
+    ASSERT_TRUE(processor->GetLightHistograms(dark, bright));
+    EXPECT_EQ(std::accumulate(dark->begin(), dark->end(), 0U), kind.darkWeight * kPixels) << kind.format;
+    EXPECT_EQ(std::accumulate(bright->begin(), bright->end(), 0U), 3 * kPixels) << kind.format;
+    // They stay until something says that they are out of date: another picture isn't looked at.
+    const LevelHistogram before = *dark;
+    EXPECT_TRUE(processor->UpdateLightHistograms(NewDIB({.width = 5, .height = 5}), {}));
+    EXPECT_EQ(*dark, before);
+    EXPECT_FALSE(processor->BuildLightHistograms(NewDIB({.width = 5, .height = 5}), {}));
+  }
+}
+
+TEST_F(LightCurvePreparationTest, LightComesAsTheSettingsSay) {
+  const auto processor = MakeProcessor(kKinds[2]);
+  const auto getMean = [](const CDIBHandle& image) {
+    int64_t sum = 0;
+    for (int y = 0; y < kSize.cy; ++y)
+      sum = std::accumulate(image->GetRow(y), image->GetRow(y) + 3 * kSize.cx, sum);
+    return static_cast<double>(sum) / (3 * kPixels);
+  };
+  LightingSettings stored = {.Active = 1, .Mode = 2}, bands = {.Active = 1, .Mode = 1, .StoredCurves = 0};
+  stored.BrighteningCurve.fill(1.5);
+  bands.LightEQ.BrighteningEQPoints[0] = 0.5;
+  LightingSettings fourBands = bands;
+  fourBands.LightEQ.NumEQPoints = 4;
+  struct {
+    const char* name;
+    LightingSettings lighting;
+    double more;  // light, at least
+  } rows[] = {{"stored curves", stored, 10},
+              {"shadows", {.Active = 1, .Mode = 0, .StoredCurves = 0, .Simple = {0.6}}, 5},
+              {"four bands", fourBands, 1},
+              {"no bands", bands, -1},
+              {"by the picture", {.Active = 1, .Mode = 2, .StoredCurves = 0, .Advanced = {0.5, 0.5}}, 1}};
+  for (const auto& row : rows) {
+    CDevelopParams params;
+    params.Lighting = row.lighting;
+    const CDIBHandle lit = processor->ApplyToneAndColor(source, params, {});
+    ASSERT_TRUE(lit) << row.name;
+    EXPECT_GT(getMean(lit), getMean(source) + row.more) << row.name;
+    EXPECT_LT(getMean(lit), getMean(source) + (row.more < 0 ? 1 : 150)) << row.name;
+  }
+  CDevelopParams params;
+  params.Lighting = {.Active = 1, .Mode = 5, .StoredCurves = 0};
+  EXPECT_FALSE(processor->PrepareLightCurve(source, params));
+  params.Lighting.StoredCurves = 1;
+  EXPECT_TRUE(processor->PrepareLightCurve(source, params)) << "whatever the mode is";
+}
+
+}  // namespace
