@@ -1,0 +1,99 @@
+// Raw photos, opened as all photos are, beside the pictures that they were made from.
+#include <cmath>
+
+#include "StandardDecoderTest.h"
+#include "images/Image.h"
+#include "images/PageDecode.h"
+#include "platform/files/Paths.h"
+
+namespace {
+
+const std::filesystem::path kPhotos = std::filesystem::path(CORPUS) / "raw";
+
+// Raw settings sharpen unless they say otherwise.
+constexpr std::u16string_view kUnsharpened =
+    u"<command><name>Develop</name><parameters><int id=\"Sharpening.Active\">0</int></parameters></command>";
+
+class CorpusRawPhotos : public StandardDecoderTest {
+ protected:
+  CorpusRawPhotos() { manager.RegisterPlugIn(kDecoderPlugIns, u"ID_Dravik.qpx"); }
+  void SetUp() override {
+    if (!exists(kPhotos)) GTEST_SKIP() << "no sample files";
+  }
+  static std::u16string PathOf(const char* name) {
+    return platform::DrivePath(canonical(kPhotos / name).native());
+  }
+};
+
+// Without the border, where the first lies at that place of the second.
+double ComparePhotos(const CDIB& photo, const CDIB& truth, POINT place) {
+  constexpr int kBorder = 16;
+  double sum = 0;
+  int count = 0;
+  for (int y = kBorder; y < photo.GetHeight() - kBorder; ++y) {
+    const auto *ours = photo.GetRow(photo.GetHeight() - 1 - y),
+               *theirs = truth.GetRow(truth.GetHeight() - 1 - y - place.y) + 3 * place.x;
+    for (int i = 3 * kBorder; i < 3 * (photo.GetWidth() - kBorder); ++i, ++count)
+      sum += std::pow(ours[i] - theirs[i], 2);
+  }
+  return 10 * std::log10(255. * 255 * count / sum);
+}
+
+TEST_F(CorpusRawPhotos, ShowWhatTheCameraSaw) {
+  const struct {
+    const char* name;
+    SIZE page, size;
+    POINT place;  // of whole patterns of 6 x 6
+    double psnr, smallPsnr;
+  } rows[] = {{"flower-rggb.dng", {1452, 968}, {1452, 968}, {0, 0}, 38.7, 33},
+              {"flower-gbrg.dng", {1452, 967}, {1452, 967}, {0, 0}, 38.7, 31},
+              {"flower-6x6.dng", {1446, 966}, {1446, 966}, {2, 1}, 36.3, 27}};
+  IImage truth(PathOf("flower.png").c_str());
+  ASSERT_TRUE(truth.Decode({}));
+  for (auto& row : rows) {
+    SCOPED_TRACE(row.name);
+    IImage image(PathOf(row.name).c_str());
+    image.SetDevelopSettings(kUnsharpened.data(), static_cast<int>(kUnsharpened.size()));
+    EXPECT_EQ((SIZE{static_cast<LONG>(image.GetPageWidth(0)), static_cast<LONG>(image.GetPageHeight(0))}),
+              row.page);
+    ASSERT_TRUE(image.Decode({})) << image.GetLastResult();
+    const CDIBHandle whole = image.GetPageDisplayImage(0);
+    ASSERT_EQ(whole->GetSize(), row.size);
+    EXPECT_GT(ComparePhotos(*whole, *truth.GetPageDisplayImage(0), row.place), row.psnr);
+
+    // The same in steps, and from memory.
+    const std::string bytes = tests::ReadText(kPhotos / row.name);
+    IImage inMemory(u"a.dng", reinterpret_cast<const BYTE*>(bytes.data()), static_cast<DWORD>(bytes.size()));
+    inMemory.SetDevelopSettings(kUnsharpened.data(), static_cast<int>(kUnsharpened.size()));
+    ASSERT_TRUE(inMemory.DecodeStart({}));
+    while (!inMemory.IsDecodeComplete()) ASSERT_TRUE(inMemory.DecodeStep(1000));
+    const CDIBHandle stepped = inMemory.GetPageDisplayImage(0);
+    ASSERT_EQ(stepped->GetSize(), row.size);
+    EXPECT_EQ(ComparePhotos(*stepped, *whole, {0, 0}), INFINITY);
+
+    // Small ones take a shorter way.
+    ASSERT_TRUE(image.Decode({.maxWidth = 484, .maxHeight = 484}));
+    const CDIBHandle small = image.GetPageDisplayImage(0);
+    ASSERT_TRUE(truth.Decode({.maxWidth = 484, .maxHeight = 484}));
+    EXPECT_GT(ComparePhotos(*small, *truth.GetPageDisplayImage(0), {0, 0}), row.smallPsnr);
+    ASSERT_TRUE(truth.Decode({}));
+  }
+}
+
+// The lowest row of the chart holds six greys.
+TEST_F(CorpusRawPhotos, GreysAreGrey) {
+  IImage image(PathOf("Canon_PowerShot_S40.crw").c_str());
+  ASSERT_TRUE(image.Decode({}));
+  const CDIBHandle photo = image.GetPageDisplayImage(0);
+  ASSERT_EQ(photo->GetSize(), (SIZE{2312, 1720}));
+  constexpr int kGreys[] = {200, 172, 140, 105, 74, 44};
+  for (int i = 0; i < 6; ++i) {
+    double sum[3] = {};
+    for (int y = 0; y < 60; ++y)
+      for (int x = 0; x < 180; ++x)
+        sum[x % 3] += photo->GetRow(photo->GetHeight() - 1 - 1250 - y)[3 * (350 + 310 * i) + x] / 3600.;
+    for (double level : sum) EXPECT_NEAR(level, kGreys[i], 10) << i;
+  }
+}
+
+}  // namespace
