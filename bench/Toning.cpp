@@ -1,4 +1,4 @@
-// Levels, histograms and colour tables of a photograph of 24 megapixels at 24 bits.
+// Levels, histograms, colour tables and developed tones of a photograph of 24 megapixels at 24 bits.
 #include <lcms2.h>
 
 #include <algorithm>
@@ -9,6 +9,7 @@
 #include "bench/OpenCv.h"
 #include "bench/Photo.h"
 #include "develop/color/ColorLUTRows.h"
+#include "develop/render/DevelopProcessor.h"
 #include "imaging/analysis/LevelCounts.h"
 #include "imaging/core/ParallelRows.h"
 #include "imaging/core/Pixels.h"
@@ -36,6 +37,39 @@ void CompareLevels(const CDIBHandle& photo, const std::string& threads) {
                   .ours = [&] { IP_ApplyLevelsRGB(photo, ours, red, green, blue); },
                   .peer = "OpenCV",
                   .theirs = [&] { cv::LUT(from, table, to); },
+                  .difference = isSame ? "same pixels" : "DIFFERENT PIXELS"});
+}
+
+// A development whose steps come down to a table for each channel.
+void CompareDevelopment(const CDIBHandle& photo, const std::string& threads) {
+  CDevelopParams params;
+  params.Exposure = {.Active = 1, .Exposure = 0.5};
+  params.ToneCurves.Active = 1;
+  params.ToneCurves.Curves[0].NodeCount = 3;
+  params.ToneCurves.Curves[0].NodesX = {0, 0.4, 1}, params.ToneCurves.Curves[0].NodesY = {0, 0.5, 1};
+  const auto processor = std::make_unique<CDevelopProcessor>();
+  const auto develop = [&](const CDIBHandle& image) {
+    return processor->ApplyToneAndColor(image, params, {});
+  };
+
+  CDIBHandle ramp = NewDIB({.width = 256, .height = 1});
+  for (int i = 0; i < 3 * 256; ++i) ramp->GetRow(0)[i] = static_cast<BYTE>(i / 3);
+  ramp = develop(ramp);
+  const cv::Mat table = bench::MatOver(ramp), from = bench::MatOver(photo);
+  const CDIBHandle ours = develop(photo);
+  cv::Mat theirs;
+  cv::LUT(from, table, theirs);
+  const bool isSame = cv::norm(bench::MatOver(ours), theirs, cv::NORM_INF) == 0;
+  bench::Compare({.name = "exposure and a tone curve, " + threads,
+                  .amount = 24,
+                  .unit = "MP/s",
+                  .ours = [&] { develop(photo); },
+                  .peer = "OpenCV",
+                  .theirs =
+                      [&] {
+                        cv::Mat result;
+                        cv::LUT(from, table, result);
+                      },
                   .difference = isSame ? "same pixels" : "DIFFERENT PIXELS"});
 }
 
@@ -144,6 +178,7 @@ int main() {
       bench::UseThreads(threads);
       std::string name = std::to_string(threads) + (threads == 1 ? " thread" : " threads");
       CompareLevels(photo, name);
+      CompareDevelopment(photo, name);
       CompareHistograms(photo, threads, name);
       CompareColorTables(photo, name);
     }

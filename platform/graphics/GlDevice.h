@@ -62,10 +62,11 @@ class Texture {
   GlDevice& m_device;
   D2D1_SIZE_U m_size;
   TexelKind m_kind;
-  mutable unsigned m_name = 0;           // on the device, or
-  mutable std::shared_ptr<BYTE> m_rows;  // here, without gaps and perhaps shared; neither when the
-  mutable std::optional<D2D1_COLOR_F>
-      m_color;  // colour that it was cleared to tells all, or nothing is there
+  // The pixels lie in one of these, or in neither while their one colour tells all or nothing has been drawn.
+  mutable unsigned m_name = 0;           // on the device
+  mutable std::shared_ptr<BYTE> m_rows;  // in ordinary memory, without gaps and perhaps shared
+
+  mutable std::optional<D2D1_COLOR_F> m_color;  // to which all was cleared, until something is drawn
 };
 using TextureRef = std::shared_ptr<Texture>;
 

@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "platform/ComObject.h"
+#include "platform/classlib/GdiObjects.h"
 #include "platform/gdi/Blits.h"
-#include "platform/gdi/DeviceContexts.h"
 #include "platform/graphics/Frames.h"
 #include "platform/graphics/GlDevice.h"
 #include "platform/graphics/GraphicsBitmap.h"
@@ -20,21 +20,6 @@ class Buffer : public ComObject<IDXGISurface, ID3D11Texture2D> {
 
  private:
   TextureRef m_texture;
-};
-
-class WindowContext {
- public:
-  explicit WindowContext(HWND window) : m_window(window), m_context(window ? GetDC(window) : nullptr) {}
-  ~WindowContext() {
-    if (m_context) ReleaseDC(m_window, m_context);
-  }
-  WindowContext(const WindowContext&) = delete;
-  WindowContext& operator=(const WindowContext&) = delete;
-  HDC Get() const { return m_context; }
-
- private:
-  HWND m_window;
-  HDC m_context;
 };
 
 class SwapChain : public ComObject<IDXGISwapChain1> {
@@ -62,11 +47,11 @@ class SwapChain : public ComObject<IDXGISwapChain1> {
     for (const RECT& r : changed)
       if (IsRectEmpty(&r) || Common(r, all) != r) return DXGI_ERROR_INVALID_CALL;
     RECT client;
-    const WindowContext context(m_window);
-    if (!context.Get() || !GetClientRect(m_window, &client)) return DXGI_ERROR_INVALID_CALL;
+    const CClientDC context(m_window);
+    if (!context || !GetClientRect(m_window, &client)) return DXGI_ERROR_INVALID_CALL;
     HRESULT result = Answer([&] {
-      if (client != all) return Show(context.Get(), all, client);
-      for (const RECT& r : changed) Show(context.Get(), r, r);
+      if (client != all) return Show(context, all, client);
+      for (const RECT& r : changed) Show(context, r, r);
     });
     if (SUCCEEDED(result)) ++m_count;
     return result;

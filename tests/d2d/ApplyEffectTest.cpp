@@ -124,18 +124,11 @@ TEST_F(ApplyEffectTest, PhotosOfSeveralThreadsKeepApart) {
 }
 
 TEST_F(ApplyEffectTest, AThousandPhotosTakeNoMoreMemoryThanAHundred) {
-#if defined(__SANITIZE_ADDRESS__) || defined(__SANITIZE_THREAD__)
-  GTEST_SKIP() << "freed memory is kept to be watched";
-#endif
-  auto draw = [](int count) {
-    for (int i = 0; i < count; ++i)
-      EXPECT_TRUE(Apply<CD2DEffectExposure>(NewDIB({.width = 100 + i % 40, .height = 300})));
-    size_t pages = 0, resident = 0;
-    std::ifstream("/proc/self/statm") >> pages >> resident;
-    return resident * 4 / 1024;
-  };
-  size_t before = draw(100);
-  EXPECT_LE(draw(1000), before + 4);  // megabytes
+  if (!kIsMemoryFreed) GTEST_SKIP();
+  EXPECT_LE(GrowthOver1000([](int i) {
+              EXPECT_TRUE(Apply<CD2DEffectExposure>(NewDIB({.width = 100 + i % 40, .height = 300})));
+            }),
+            4);
 }
 
 }  // namespace

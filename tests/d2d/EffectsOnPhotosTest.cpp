@@ -134,20 +134,13 @@ TEST_F(EffectsOnPhotosTest, WhatIsChangedBetweenDrawingsCounts) {
 }
 
 TEST_F(EffectsOnPhotosTest, AThousandDrawingsTakeNoMoreMemoryThanAHundred) {
-#if defined(__SANITIZE_ADDRESS__) || defined(__SANITIZE_THREAD__)
-  GTEST_SKIP() << "freed memory is kept to be watched";
-#endif
+  if (!kIsMemoryFreed) GTEST_SKIP();
   const ColorCube sameColors([](Bgr24 color) { return color; });
   CDIBHandle photo = MakePattern({.width = 60, .height = 40});
   const auto effects = MakeEffects(SizeOf(photo), 0.5f);
-  auto draw = [&](size_t count) {
-    for (size_t i = 0; i < count; ++i) EXPECT_TRUE(ApplyEffect(photo, effects[i % effects.size()].settings));
-    size_t pages = 0, resident = 0;
-    std::ifstream("/proc/self/statm") >> pages >> resident;
-    return resident * 4 / 1024;
-  };
-  size_t before = draw(100);
-  EXPECT_LE(draw(1000), before + 4);  // megabytes
+  EXPECT_LE(GrowthOver1000(
+                [&](size_t i) { EXPECT_TRUE(ApplyEffect(photo, effects[i % effects.size()].settings)); }),
+            4);
 }
 
 // How alike two photos are, in decibels.

@@ -53,7 +53,7 @@ TEST_F(VariableBlurTest, EachPixelHasABoxOfItsOwn) {
   struct {
     float radius;
     int passes;
-  } rows[] = {{50, 2}, {7, 1}, {1, 3}, {0, 2}, {-4, 1}, {1e30F, 2}};
+  } rows[] = {{50, 2}, {7, 1}, {1, 3}, {0, 2}, {-4, 1}, {1e30F, 2}, {INFINITY, 1}};
   for (int format : {kFormat24, kFormat64, kFormatGrey8, kFormatGrey16}) {
     for (SIZE size : {SIZE{37, 23}, SIZE{600, 3}, SIZE{1, 1}, SIZE{70, 300}}) {
       const CDIBHandle source = MakePattern(MakeShape(format, size));
@@ -68,7 +68,7 @@ TEST_F(VariableBlurTest, EachPixelHasABoxOfItsOwn) {
             .m_fMaxRadius = row.radius, .m_dibBlurMap = map, .m_nPasses = row.passes};
         const CDIBHandle result = Make<CVariableBlur>(source, fields);
         ASSERT_TRUE(result);
-        const float most = std::max(row.radius, 0.F) * 0.7F / static_cast<float>(row.passes);
+        const float most = std::clamp(row.radius, 0.F, 1e12F) * 0.7F / static_cast<float>(row.passes);
         auto radiusAt = [&](int x, int y) {
           return std::min(static_cast<float>(map->GetRow(y)[x]) * most * 0.003921569F, 1e9F);
         };

@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "imaging/conversion/ConvertDIB.h"
 #include "layers/AdjustmentEffectChain.h"
 #include "tests/d2d/DrawingTest.h"
 
@@ -217,6 +218,75 @@ TEST_F(LayerCompositionTest, BitmapsGoBack) {
   EXPECT_EQ(run(chain), first);
   EXPECT_EQ(take(DXGI_FORMAT_B8G8R8A8_UNORM, D2D1_BITMAP_OPTIONS_TARGET), work);
   EXPECT_EQ(take(DXGI_FORMAT_A8_UNORM, D2D1_BITMAP_OPTIONS_TARGET), moved);
+}
+
+// On 16 bits shaders draw, on bytes mostly loops over rows: both must see the same picture.
+TEST_F(LayerCompositionTest, BytesAreLaidAsFinerPicturesAre) {
+  uint32_t state = 1;
+  auto random = [&](int end) { return static_cast<int>((state = state * 1664525 + 1013904223) >> 8) % end; };
+  auto make = [&](int width, int height, bool isOpaque) {
+    CDIBHandle image = NewDIB({.width = width, .height = height, .bits = 32});
+    for (int y = 0; y < height; ++y)
+      for (int x = 0; x < 4 * width; ++x)
+        image->GetRow(y)[x] = static_cast<BYTE>(isOpaque && x % 4 == 3 ? 255 : random(256));
+    return image;
+  };
+  auto upload = [&](const CDIBHandle& image, bool isFine, bool isPremultiplied) {
+    return wrapper->GetD2DBitmapFromDIB(isFine ? ConvertDIBToFormat(image, kFormat64) : image, false, false,
+                                        isPremultiplied);
+  };
+  constexpr uint32_t kSmoothModes[] = {0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10};
+  for (int round = 0; round < 120; ++round) {
+    const int width = 1 + random(300), height = 1 + random(9);
+    const CDIBHandle below = make(width, height, true);
+    const CDIBHandle above = make(1 + random(300), 1 + random(9), random(2));
+    const bool isPremultiplied = random(2);
+    const uint32_t mode = kSmoothModes[random(11)];
+    const float opacity = random(2) ? 1 : static_cast<float>(random(100)) / 99;
+    const auto matrix = random(3)
+                            ? Moved(static_cast<float>(random(9) - 4), static_cast<float>(random(5) - 2))
+                            : Moved(0.5f, 0.25f);
+    Bitmap mask;
+    if (random(2)) {
+      const bool isLarger = random(3) == 0;
+      const int maskWidth = above->GetWidth() + isLarger;
+      Pixels alphas(static_cast<size_t>(maskWidth) * static_cast<size_t>(above->GetHeight()));
+      for (uint32_t& alpha : alphas) alpha = static_cast<uint32_t>(random(256));
+      mask = Mask(maskWidth, alphas);
+    }
+    CDIBHandle results[2];
+    for (bool isFine : {false, true}) {
+      const Bitmap result = CompositeLayerD2D(wrapper, opacity, mode, upload(below, isFine, true),
+                                              upload(above, isFine, isPremultiplied), mask, {}, matrix,
+                                              isPremultiplied, true, D2D1_BITMAP_OPTIONS_TARGET);
+      EXPECT_EQ(wrapper->EndDraw(), S_OK);
+      results[isFine] = ConvertDIBToFormat(wrapper->GetDIBFromD2DBitmap(result), kFormat32);
+      ASSERT_TRUE(results[isFine]);
+    }
+    int worst = 0;
+    for (int y = 0; y < height; ++y)
+      for (int x = 0; x < 4 * width; ++x)
+        worst = std::max(worst, std::abs(results[0]->GetRow(y)[x] - results[1]->GetRow(y)[x]));
+    EXPECT_LE(worst, 3) << "round " << round << ", mode " << mode << ", opacity " << opacity;
+  }
+}
+
+TEST_F(LayerCompositionTest, AThousandCompositionsTakeNoMoreMemoryThanAHundred) {
+  if (!kIsMemoryFreed) GTEST_SKIP();
+  const Bitmap ground = Upload(300, Pixels(60000, 0xFFFFFFFF)),
+               image = Upload(200, Pixels(40000, 0x80402010));
+  const Bitmap mask = Mask(200, Pixels(40000, 99));
+  const auto chain = Invert(ground);
+  EXPECT_LE(GrowthOver1000([&](int i) {
+              const auto matrix = Moved(static_cast<float>(i % 5), 0.5f * static_cast<float>(i % 2));
+              Bitmap result = CompositeLayerD2D(wrapper, 0.5f, static_cast<uint32_t>(i % 18), ground, image,
+                                                i % 3 ? mask : Bitmap(), i % 4 ? nullptr : chain, matrix,
+                                                i % 7, i % 11, D2D1_BITMAP_OPTIONS_TARGET);
+              EXPECT_TRUE(result);
+              wrapper->DeleteD2DBitmap(result);
+              EXPECT_EQ(wrapper->EndDraw(), S_OK);
+            }),
+            4);
 }
 
 }  // namespace

@@ -63,6 +63,7 @@ struct Stretch {
   const Sums* sums;
   ptrdiff_t mask;  // of their places
   const double* inverses;
+  bool isInside = false;  // all boxes are, whatever their size
 };
 
 template <class Pixel, bool kAlongRow>
@@ -89,9 +90,14 @@ INLINE void Soften(const Stretch stretch) {
       level = __builtin_convertvector(sumBefore(place + 1) - sumBefore(place), Levels);
       other = __builtin_convertvector((before + sumBefore(place + 2) - sumBefore(place + 1)) / 2, Levels);
     } else {
-      const ptrdiff_t first = place - box.radius, end = place + box.radius + 1;
-      level = meanOf(std::max<ptrdiff_t>(first, 0), std::min<ptrdiff_t>(end, length));
-      other = meanOf(std::max<ptrdiff_t>(first + 1, 0), std::min<ptrdiff_t>(end - 1, length));
+      ptrdiff_t first = place - box.radius, end = place + box.radius + 1, innerFirst = first + 1,
+                innerEnd = end - 1;
+      if (!stretch.isInside) {
+        first = std::max<ptrdiff_t>(first, 0), innerFirst = std::max<ptrdiff_t>(innerFirst, 0);
+        end = std::min(end, length), innerEnd = std::min(innerEnd, length);
+      }
+      level = meanOf(first, end);
+      other = meanOf(innerFirst, innerEnd);
     }
     Floats mixed =
         __builtin_convertvector(level, Floats) + __builtin_convertvector(other - level, Floats) * box.share;
@@ -199,6 +205,7 @@ class Passes {
       if (isKept) continue;
       Stretch stretch = MakeStretch(x, y, part, sums, places);
       stretch.place = x, stretch.length = m_width;
+      stretch.isInside = x >= reach && x + count + reach <= m_width;
       SoftenAlongRow(stretch);
     }
   }
@@ -224,6 +231,7 @@ class Passes {
       Stretch stretch = MakeStretch(x, y, part, sums, places);
       if (y > 0) stretch.before = reinterpret_cast<const uint8_t*>(OutputAt(x, y - 1));
       stretch.place = y, stretch.length = m_height;
+      stretch.isInside = y >= reach && y + reach < m_height;
       SoftenAlongColumns(stretch);
     }
   }

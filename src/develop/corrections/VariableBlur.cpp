@@ -17,7 +17,8 @@ constexpr int kMostPasses = 100;
 // The boxes for the 256 levels of a map.
 std::array<PixelBox, 256> MakeMapBoxes(float maxRadius, int passes, int longerSide) {
   std::array<PixelBox, 256> boxes;
-  const float perLevel = (maxRadius > 0 ? maxRadius : 0) * 0.7f / static_cast<float>(passes);
+  const float most = std::clamp(maxRadius, 0.F, 1e12F);  // stays what it is when that is no number
+  const float perLevel = (most > 0 ? most : 0) * 0.7f / static_cast<float>(passes);
   for (int level = 0; level < 256; ++level) {
     const float radius =
         std::min(static_cast<float>(level) * perLevel * 0.003921569f, static_cast<float>(longerSide));

@@ -8,20 +8,23 @@ namespace {
 
 constexpr int kBlock = 256;
 
-// The nearest level, inside the range.
-inline int RoundToLevel(float value) {
-  // Behind this sum there are no fractions: it rounds.
-  return static_cast<int>(std::min(std::max(value, 0.0F), 65535.0F) + 0x1p23F - 0x1p23F);
-}
+constexpr float kTop = 65535;
+
+// Of a level inside the range: behind this sum there are no fractions.
+inline int Round(float level) { return static_cast<int>(level + 0x1p23F - 0x1p23F); }
 
 using Planes = float[4][kBlock];
 
+// In steps that each become wide code: together the compiler takes them apart at the limits.
 WIDE void MultiplyBlock(const float rows[3][4], const Planes& planes, int levels[3][kBlock]) {
   for (int i = 0; i < 3; ++i) {
     const float red = rows[i][0], green = rows[i][1], blue = rows[i][2], fourth = rows[i][3];
+    float sums[kBlock];
     for (int x = 0; x < kBlock; ++x)
-      levels[i][x] = RoundToLevel(planes[0][x] * red + planes[1][x] * green + planes[2][x] * blue +
-                                  planes[3][x] * fourth);
+      sums[x] = planes[0][x] * red + planes[1][x] * green + planes[2][x] * blue + planes[3][x] * fourth;
+    for (float& sum : sums) sum = sum > 0 ? sum : 0;
+    for (float& sum : sums) sum = sum < kTop ? sum : kTop;
+    for (int x = 0; x < kBlock; ++x) levels[i][x] = Round(sums[x]);
   }
 }
 
@@ -74,7 +77,9 @@ ColorMatrix::Color ColorMatrix::Multiply(const Channels& channels) const {
 }
 
 Rgba64 ColorMatrix::ToPixel(const Color& color) {
-  const auto round = [](float level) { return static_cast<uint16_t>(RoundToLevel(level)); };
+  const auto round = [](float level) {
+    return static_cast<uint16_t>(Round(std::min(std::max(0.0F, level), kTop)));
+  };
   return {round(color[0]), round(color[1]), round(color[2]), 0};
 }
 
