@@ -10,10 +10,12 @@ namespace {
 constexpr int kLargePattern = 6;   // rows and columns
 constexpr int kLeastLength = 320;  // what its decoding looks at
 
-// Down and up to whole patterns, then back towards the picture's start until it is long enough.
+// With its neighbours and down and up to whole patterns, then back towards the picture's start until it is
+// long enough.
 void AlignLarge(LONG& first, LONG& end, int length) {
-  first = first / kLargePattern * kLargePattern;
-  end = std::min((end + kLargePattern - 1) / kLargePattern * kLargePattern, length);
+  constexpr int kNeighbours = 2 * kLargePattern;
+  first = std::max(first - kNeighbours, 0) / kLargePattern * kLargePattern;
+  end = std::min((end + kNeighbours + kLargePattern - 1) / kLargePattern * kLargePattern, length);
   const int missing = kLeastLength - (end - first);
   if (missing > 0)
     first -= kLargePattern * std::min((missing + kLargePattern - 1) / kLargePattern, first / kLargePattern);

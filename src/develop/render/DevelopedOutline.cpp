@@ -88,7 +88,8 @@ DevelopedOutline ComputeDevelopedOutline(SIZE size, const CDevelopParams& params
     for (int i = 0; i < 4; ++i) plain[i] = points[i], corners[i] = {points[i].x * scale, points[i].y * scale};
     MoveCorners(plain, whole, scale, corners);
     for (const DoublePoint& corner : corners)
-      outline.points.push_back({SaturateToInt(corner.x), SaturateToInt(corner.y)});
+      outline.points.push_back(
+          {limit(SaturateToInt(corner.x), shown.cx), limit(SaturateToInt(corner.y), shown.cy)});
     outline.points.push_back(outline.points[0]);
     return outline;
   }
