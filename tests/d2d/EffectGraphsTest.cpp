@@ -5,6 +5,7 @@
 #include "d2d/effects/DehazeClarity.h"
 #include "d2d/effects/Denoise.h"
 #include "d2d/effects/DenoiseNLM.h"
+#include "d2d/effects/Exposure.h"
 #include "d2d/effects/HybridSmooth.h"
 #include "d2d/effects/LCE.h"
 #include "d2d/effects/LocalToneMap.h"
@@ -12,6 +13,7 @@
 #include "d2d/effects/PhotoEffect.h"
 #include "d2d/effects/SkinTune.h"
 #include "imaging/core/DIBFactory.h"
+#include "platform/text/Unicode.h"
 #include "tests/d2d/MadeEffect.h"
 #include "tests/imaging/ImagingTest.h"
 
@@ -74,6 +76,30 @@ TEST_F(EffectGraphsTest, SettingsKeepTheirRules) {
   MadeEffect toneMap(CD2DEffectLocalToneMap::Register);
   EXPECT_EQ(toneMap.Set(2, 0u), E_INVALIDARG);
   EXPECT_EQ(toneMap.GetAll()[2], 6e-45f);
+}
+
+// Applications list effects by these texts.
+TEST_F(EffectGraphsTest, EffectsDescribeThemselvesAsBefore) {
+  struct {
+    HRESULT (*registerEffect)(ID2D1Factory1*);
+    std::vector<std::u16string> texts;
+  } rows[] = {
+      {CD2DEffectExposure::Register,
+       {u"'DisplayName' type='string' value='Exposure'", u"value='Microsoft Corporation'", u"value='Stylize'",
+        u"value='Adds a ripple effect that can be animated'", u"<Input name='Source'/></Inputs>"}},
+      {CD2DEffectLocalToneMap::Register,
+       {u"value='QEL Systems'", u"value='Filter'", u"value='Applies an edge-preserving smooth'",
+        u"<Property name='LuminanceMode' type='bool'>", u"<Property name='Min' type='uint32' value='1'/>"}},
+      {CD2DEffectLowLight::Register,
+       {u"<Input name='Source'/><Input name='LowLightLUT'/>", u"<Property name='XYZ_sw' type='vector3'>",
+        u"<Property name='curve' type='blob'>"}},
+      {CD2DEffectDehaze::Register,
+       {u"value='Photo'", u"<Property name='Default' type='vector2' value='(1000.0, 1000.0)'/>"}},
+  };
+  for (auto& row : rows) {
+    const MadeEffect made(row.registerEffect);
+    for (auto& text : row.texts) EXPECT_NE(made.factory->xml.find(text), text.npos) << platform::Utf8(text);
+  }
 }
 
 TEST_F(EffectGraphsTest, ToneMapsSmoothInLevelsOnASmallerCopy) {
