@@ -8,10 +8,8 @@
 CDIBHandle CImageFilter::ApplyD2DEffectToDIB(const CDIBHandle& source, const D2DEffectMaker& makeEffect) {
   ComPtr<ID3D11Device1> device;
   ComPtr<IDXGIDevice> dxgiDevice;
-  auto wrapper = CreateDirect2DDeviceContext(device, dxgiDevice, false);
-  if (wrapper && source && source->Is16BitPerChannel() &&
-      !wrapper->GetDeviceContext()->IsBufferPrecisionSupported(D2D1_BUFFER_PRECISION_16BPC_UNORM))
-    wrapper = CreateDirect2DDeviceContext(device, dxgiDevice, true);
+  auto wrapper =
+      CreateDirect2DDeviceContextForDepth(device, dxgiDevice, source && source->Is16BitPerChannel());
   if (!wrapper || !source) return {};
 
   // Greys of 8 bits would go up as a mask.

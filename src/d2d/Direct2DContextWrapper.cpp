@@ -68,6 +68,11 @@ bool IsPixelFormatD2DCompatible(int format) {
   return GetDXGIFormatForPixelFormat(format) != DXGI_FORMAT_UNKNOWN;
 }
 
+bool CDirect2DReusableBitmap::IsFree() const {
+  bitmap->AddRef();
+  return bitmap->Release() == 1 && !inUse;
+}
+
 std::shared_ptr<CDirect2DContextWrapper> MakeSharedDirect2DContextWrapper(
     const ComPtr<ID2D1DeviceContext>& context) {
   return std::make_shared<CDirect2DContextWrapper>(context);
@@ -124,7 +129,7 @@ CDirect2DContextWrapper::Record CDirect2DContextWrapper::FindFree(const Wanted& 
   auto [first, end] = m_pool.equal_range(wanted.size);
   for (auto row = first; row != end; ++row) {
     const Record& record = row->second;
-    if (!record->inUse && record->bitmap->GetPixelFormat().format == wanted.format &&
+    if (record->IsFree() && record->bitmap->GetPixelFormat().format == wanted.format &&
         record->bitmap->GetOptions() == wanted.options)
       return record;
   }
@@ -146,7 +151,7 @@ void CDirect2DContextWrapper::AddToPool(D2D1_SIZE_U size, const ComPtr<ID2D1Bitm
 
 void CDirect2DContextWrapper::DropFreeBitmaps() {
   for (auto row = m_pool.begin(); row != m_pool.end();) {
-    if (row->second->inUse) {
+    if (!row->second->IsFree()) {
       ++row;
       continue;
     }

@@ -15,6 +15,9 @@ using platform::ComPtr;
 struct CDirect2DReusableBitmap {
   ComPtr<ID2D1Bitmap1> bitmap;
   bool inUse = false;  // handed out, or given back since the last drawing
+
+  // Caches and callers may go on showing what was given back.
+  bool IsFree() const;
 };
 
 // The bitmap's format for images of a pixel format; images of others are converted first.

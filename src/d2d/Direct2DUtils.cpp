@@ -117,6 +117,16 @@ std::shared_ptr<CDirect2DContextWrapper> CreateDirect2DDeviceContext(ComPtr<ID3D
   return MakeSharedDirect2DContextWrapper(context);
 }
 
+std::shared_ptr<CDirect2DContextWrapper> CreateDirect2DDeviceContextForDepth(ComPtr<ID3D11Device1>& device,
+                                                                             ComPtr<IDXGIDevice>& dxgiDevice,
+                                                                             bool needs16Bits) {
+  auto wrapper = CreateDirect2DDeviceContext(device, dxgiDevice, false);
+  if (!wrapper || !needs16Bits ||
+      wrapper->GetDeviceContext()->IsBufferPrecisionSupported(D2D1_BUFFER_PRECISION_16BPC_UNORM))
+    return wrapper;
+  return CreateDirect2DDeviceContext(device, dxgiDevice, true);
+}
+
 std::vector<ComPtr<IDXGIAdapter1>> EnumerateAdapters() {
   std::vector<ComPtr<IDXGIAdapter1>> adapters;
   ComPtr<IDXGIFactory1> factory;

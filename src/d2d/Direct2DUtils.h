@@ -29,6 +29,11 @@ std::shared_ptr<CDirect2DContextWrapper> CreateDirect2DDeviceContext(ComPtr<ID3D
                                                                      ComPtr<IDXGIDevice>& dxgiDevice,
                                                                      bool useWarp, bool verbose = false);
 
+// The same; with `needs16Bits` the rasteriser also stands in for adapters whose bitmaps have 8 bits at most.
+std::shared_ptr<CDirect2DContextWrapper> CreateDirect2DDeviceContextForDepth(ComPtr<ID3D11Device1>& device,
+                                                                             ComPtr<IDXGIDevice>& dxgiDevice,
+                                                                             bool needs16Bits);
+
 std::vector<ComPtr<IDXGIAdapter1>> EnumerateAdapters();
 // A graphics card of its own where the first adapter belongs to the processor; null leaves the choice to the
 // system.

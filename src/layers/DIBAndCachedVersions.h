@@ -25,12 +25,8 @@ class CDIBAndCachedVersions {
   // Whether something shows through.
   bool IsTranslucent();
 
-  // Another image that the host keeps beside this one.
-  void SetProcessedVersion(const CDIBHandle& dib) { m_processedVersion = dib; }
-  CDIBHandle GetProcessedVersion() const { return m_processedVersion; }
-
  private:
-  CDIBHandle m_dib, m_reducedVersion, m_processedVersion, m_thumbnail;
+  CDIBHandle m_dib, m_reducedVersion, m_thumbnail;
   // The scaled ones of the image and those of its reduced version.
   std::optional<CCachedScaledImageFactory> m_scaled, m_scaledReduced;
   std::optional<bool> m_isTranslucent;

@@ -6,6 +6,7 @@
 void CEMLayer::SetImage(const CDIBHandle& image) {
   std::lock_guard guard(m_imageLock);
   m_image.SetDIB(image);
+  m_processedImage.SetDIB({});
 }
 CDIBHandle CEMLayer::GetImage(bool fast) const {
   std::lock_guard guard(m_imageLock);
@@ -25,20 +26,17 @@ CDIBHandle CEMLayer::GetImageThumbnail(int longSide) const {
 }
 void CEMLayer::SetProcessedImage(const CDIBHandle& image) {
   std::lock_guard guard(m_imageLock);
-  m_image.SetProcessedVersion(image);
+  m_processedImage.SetDIB(image);
 }
 CDIBHandle CEMLayer::GetProcessedImage() const {
   std::lock_guard guard(m_imageLock);
-  return m_image.GetProcessedVersion();
-}
-bool CEMLayer::IsTranslucent() const {
-  std::lock_guard guard(m_imageLock);
-  return m_image.IsTranslucent();
+  return m_processedImage.GetDIB(false);
 }
 
 void CEMLayer::SetMask(const CDIBHandle& mask) {
   std::lock_guard guard(m_maskLock);
   m_mask.SetDIB(mask);
+  m_processedMask.SetDIB({});
 }
 CDIBHandle CEMLayer::GetMask() const {
   std::lock_guard guard(m_maskLock);
@@ -58,11 +56,32 @@ CDIBHandle CEMLayer::GetMaskThumbnail(int longSide) const {
 }
 void CEMLayer::SetProcessedMask(const CDIBHandle& mask) {
   std::lock_guard guard(m_maskLock);
-  m_mask.SetProcessedVersion(mask);
+  m_processedMask.SetDIB(mask);
 }
 CDIBHandle CEMLayer::GetProcessedMask() const {
   std::lock_guard guard(m_maskLock);
-  return m_mask.GetProcessedVersion();
+  return m_processedMask.GetDIB(false);
+}
+
+SIZE CEMLayer::GetShownSize() const {
+  std::lock_guard guard(m_imageLock);
+  for (auto* image : {&m_image, &m_processedImage})
+    if (const CDIBHandle dib = image->GetDIB(false)) return dib->GetSize();
+  return {0, 0};
+}
+bool CEMLayer::IsTranslucent() const {
+  std::lock_guard guard(m_imageLock);
+  return (m_processedImage.GetDIB(false) ? m_processedImage : m_image).IsTranslucent();
+}
+bool CEMLayer::HasShownMask() const { return GetProcessedMask() || GetMask(); }
+CDIBHandle CEMLayer::GetShownPart(EditTarget target, SIZE size, const RECT& part, bool fast) const {
+  const bool isMask = target == kEditMask;
+  std::lock_guard guard(isMask ? m_maskLock : m_imageLock);
+  auto& processed = isMask ? m_processedMask : m_processedImage;
+  return (processed.GetDIB(false) ? processed
+          : isMask                ? m_mask
+                                  : m_image)
+      .GetScaledCroppedDIB(size, part, fast);
 }
 
 void CEMLayer::SetAdjustmentSettings(std::shared_ptr<CAdjustmentLayerSettings> settings) {
@@ -77,6 +96,7 @@ void CEMLayer::SetAdjustmentSettings(std::shared_ptr<CAdjustmentLayerSettings> s
   if (!image || image->GetBitCount() == 1) return;
   if (CDIBHandle blank = NewBlankDIB({.width = image->GetWidth(), .height = image->GetHeight(), .bits = 1}))
     m_image.SetDIB(blank);
+  m_processedImage.SetDIB({});
 }
 std::shared_ptr<CAdjustmentLayerSettings> CEMLayer::GetAdjustmentSettings() const {
   std::lock_guard guard(m_maskLock);

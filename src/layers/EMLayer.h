@@ -8,12 +8,10 @@
 #include "imaging/core/CountedRef.h"
 #include "layers/AdjustmentSettings.h"
 #include "layers/DIBAndCachedVersions.h"
-#include "platform/graphics/Direct2D.h"
+#include "layers/LayerArea.h"
 
 // What of a layer is edited.
 enum EditTarget : uint32_t { kEditImage = 0, kEditMask = 1 };
-
-inline constexpr D2D1_MATRIX_3X2_F kIdentityMatrix = {1, 0, 0, 1, 0, 0};
 
 // How a layer lies on those below. The stack's lock guards these.
 struct LayerProperties {
@@ -34,9 +32,9 @@ class CEMLayer : public LayerProperties {
   CDIBHandle GetScaledImage(SIZE size, bool fast) const;
   CDIBHandle GetScaledCroppedImage(SIZE size, const RECT& part, bool fast) const;
   CDIBHandle GetImageThumbnail(int longSide) const;
+  // Another image that a host keeps beside this one. A new image ends it.
   void SetProcessedImage(const CDIBHandle& image);
   CDIBHandle GetProcessedImage() const;
-  bool IsTranslucent() const;
 
   void SetMask(const CDIBHandle& mask);
   CDIBHandle GetMask() const;
@@ -45,6 +43,13 @@ class CEMLayer : public LayerProperties {
   CDIBHandle GetMaskThumbnail(int longSide) const;
   void SetProcessedMask(const CDIBHandle& mask);
   CDIBHandle GetProcessedMask() const;
+
+  // What is to be seen: a processed version goes before the layer's own. It is stretched over the layer's
+  // image, and so is the mask.
+  SIZE GetShownSize() const;  // of the image; no sides without one
+  bool IsTranslucent() const;
+  bool HasShownMask() const;
+  CDIBHandle GetShownPart(EditTarget target, SIZE size, const RECT& part, bool fast) const;
 
   // Settings take the place of the picture, which doesn't come back without them.
   void SetAdjustmentSettings(std::shared_ptr<CAdjustmentLayerSettings> settings);
@@ -74,7 +79,7 @@ class CEMLayer : public LayerProperties {
   EditTarget m_editTarget = kEditImage;
   // Nobody takes two of these at once.
   mutable std::mutex m_imageLock, m_maskLock, m_linkLock;
-  mutable CDIBAndCachedVersions m_image{true}, m_mask{false};
+  mutable CDIBAndCachedVersions m_image{true}, m_processedImage{true}, m_mask{false}, m_processedMask{false};
   std::shared_ptr<CAdjustmentLayerSettings> m_adjustmentSettings;  // the mask's lock guards it
   CountedRef<CEMLayer> m_linkedLayer;
 };

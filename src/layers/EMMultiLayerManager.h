@@ -13,7 +13,7 @@ struct StackedLayer : LayerProperties {
   std::shared_ptr<CAdjustmentLayerSettings> settings;  // of an adjustment
   CountedRef<CEMLayer> linked;
   D2D1_MATRIX_3X2_F linkedTransform;
-  int clippedAbove;     // how many layers show only where this one does
+  int clippedAbove;     // how many layers show only where this one does; on the lowest picture all show
   bool needsFullDepth;  // for the adjustments above
 };
 // The stack at one moment.
@@ -121,9 +121,14 @@ class CEMMultiLayerManager : public IEMLayerManager {
   void SetStoredStackSize(SIZE size);
   void RefreshStoredStackSize();
 
-  // What the renderer works from, and where it keeps its composites. A composite of a stack that has changed
-  // since is neither kept nor found.
+  // What the renderer works from, and where it keeps its composites: only while the stack is what it was
+  // then.
   LayerStack GetStack() const;
+  template <class Work>
+  void IfUnchanged(const LayerStack& stack, const Work& work) {
+    std::lock_guard guard(m_lock);
+    if (stack.change == m_change) work();
+  }
   CLayerCompositeCache& GetPartialCompositeCache() { return m_partialComposite; }
   CLayerCompositeCache& GetFullCompositeCache() { return m_fullComposite; }
 

@@ -1,15 +1,12 @@
 // What the layers of a stack amount to together.
 #include <algorithm>
-#include <cmath>
 
 #include "imaging/core/DIB.h"
 #include "layers/EMMultiLayerManager.h"
 
 namespace {
 
-bool Moves(const D2D1_MATRIX_3X2_F& m) {
-  return m != kIdentityMatrix && double{m.m11} * m.m22 - double{m.m12} * m.m21 != 0;
-}
+bool Moves(const D2D1_MATRIX_3X2_F& m) { return m != kIdentityMatrix && IsInvertible(m); }
 
 }  // namespace
 
@@ -139,7 +136,8 @@ LayerStack CEMMultiLayerManager::GetStack() const {
   for (int i = 0; IsValidIndex(i); ++i) {
     const Layer& layer = m_layers[static_cast<size_t>(i)];
     stack.layers.push_back({*layer, layer, layer->GetAdjustmentSettings(), layer->GetLinkedLayer(),
-                            layer->GetLinkedLayerTransform(), CountClippedLayersAbove(i),
+                            layer->GetLinkedLayerTransform(),
+                            i == stack.firstVisible ? 0 : CountClippedLayersAbove(i),
                             CheckAdjustmentsAbove(i) != 0});
   }
   return stack;

@@ -14,6 +14,7 @@ using platform::ComPtr;
 struct LayerView {
   SIZE size;
   RECT part;
+  bool fullDepth = false;  // 16 bits per channel also where nothing needs them
   bool operator==(const LayerView&) const = default;
   bool IsWhole() const { return part == RECT{0, 0, size.cx, size.cy}; }
 };

@@ -1,18 +1,16 @@
 #include "layers/LayerComposition.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "d2d/D2DValues.h"
 #include "d2d/Direct2DContextWrapper.h"
 #include "layers/AdjustmentEffectChain.h"
+#include "layers/LayerArea.h"
 
 namespace {
 
 using Wrapper = std::shared_ptr<CDirect2DContextWrapper>;
 using Bitmap = ComPtr<ID2D1Bitmap1>;
-
-constexpr D2D1_MATRIX_3X2_F kInPlace = {1, 0, 0, 1, 0, 0};
 
 D2D1_SIZE_U SizeOf(const Bitmap& bitmap) {
   const D2D1_SIZE_F size = bitmap->GetSize();
@@ -141,11 +139,6 @@ bool Draw(ID2D1DeviceContext& context, const Layer& layer) {
   return true;
 }
 
-bool HasWayBack(const D2D1_MATRIX_3X2_F& m) {
-  const float area = m.m11 * m.m22 - m.m12 * m.m21;
-  return area != 0 && std::isfinite(area + m.dx + m.dy);
-}
-
 }  // namespace
 
 Bitmap DrawLayerImageD2D(const Bitmap& image, const Wrapper& wrapper, const Bitmap& mask, SIZE size,
@@ -189,9 +182,9 @@ Bitmap PrepareMaskD2D(const Bitmap& mask, const Wrapper& wrapper, uint32_t blurD
 }
 
 Bitmap TransformBitmapD2D(const Bitmap& bitmap, const Wrapper& wrapper, const D2D1_MATRIX_3X2_F& matrix,
-                          DXGI_FORMAT format) {
+                          DXGI_FORMAT format, SIZE size) {
   if (!bitmap) return {};
-  return Sheet(wrapper, SizeOf(bitmap), format).FillAndTake([&](auto& context) {
+  return Sheet(wrapper, size.cx ? SizeOf(size) : SizeOf(bitmap), format).FillAndTake([&](auto& context) {
     auto effect = MakeEffect(context, CLSID_D2D12DAffineTransform, {bitmap.Get()});
     if (effect) effect->SetValue(D2D1_2DAFFINETRANSFORM_PROP_TRANSFORM_MATRIX, matrix);
     return Draw(context, effect);
@@ -219,13 +212,13 @@ Bitmap CompositeLayerD2D(const Wrapper& wrapper, float opacity, uint32_t blendMo
   Layer layer = {
       .area = RectOf(chain ? background : image), .mask = mask, .opacity = opacity, .matrix = matrix};
   Bitmap movedMask;
-  if (chain && !HasWayBack(matrix)) {
+  if (chain && !IsInvertible(matrix)) {
     layer.opacity = 0;
-  } else if (chain && mask && matrix != kInPlace) {
+  } else if (chain && mask && matrix != kIdentityMatrix) {
     layer.mask = movedMask = TransformBitmapD2D(mask, wrapper, matrix, DXGI_FORMAT_A8_UNORM);
     if (!movedMask) return {};
   }
-  if (chain) layer.matrix = kInPlace;
+  if (chain) layer.matrix = kIdentityMatrix;
   if (mask) layer.maskPart = RectOf(mask);
 
   ComPtr<ID2D1Image> below;

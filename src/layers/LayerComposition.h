@@ -22,9 +22,10 @@ ComPtr<ID2D1Bitmap1> PrepareMaskD2D(const ComPtr<ID2D1Bitmap1>& mask,
                                     const std::shared_ptr<CDirect2DContextWrapper>& wrapper,
                                     uint32_t blurDeviation, bool flip);
 
+// As large as the bitmap, or as the size says.
 ComPtr<ID2D1Bitmap1> TransformBitmapD2D(const ComPtr<ID2D1Bitmap1>& bitmap,
                                         const std::shared_ptr<CDirect2DContextWrapper>& wrapper,
-                                        const D2D1_MATRIX_3X2_F& matrix, DXGI_FORMAT format);
+                                        const D2D1_MATRIX_3X2_F& matrix, DXGI_FORMAT format, SIZE size = {});
 
 ComPtr<ID2D1Bitmap1> BlendBitmapsD2D(const ComPtr<ID2D1Bitmap1>& lower, const ComPtr<ID2D1Bitmap1>& upper,
                                      const std::shared_ptr<CDirect2DContextWrapper>& wrapper,

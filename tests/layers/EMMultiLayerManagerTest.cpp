@@ -1,7 +1,9 @@
 #include "layers/EMMultiLayerManager.h"
 
 #include <algorithm>
+#include <atomic>
 #include <random>
+#include <thread>
 
 #include "foundation/text/ResourceStrings.h"
 #include "layers/LayerNames.h"
@@ -352,6 +354,35 @@ TEST_F(EMMultiLayerManagerTest, CompositesAreNeverOutOfDate) {
     ASSERT_EQ(held(composed), before) << "round " << round << ", change " << kind << " of " << index;
   }
   EXPECT_GT(kept, 1000);
+}
+
+TEST_F(EMMultiLayerManagerTest, OneThreadReadsWhileAnotherChanges) {
+  Fill(4, 1);
+  std::atomic<bool> isDone = false;
+  std::thread reader([&] {
+    while (!isDone) {
+      for (const StackedLayer& layer : stack.GetStack().layers) {
+        layer.layer->GetShownPart(kEditImage, {4, 3}, {0, 0, 4, 3}, true);
+        layer.layer->GetShownPart(kEditMask, {4, 3}, {0, 0, 2, 2}, false);
+      }
+      stack.IsSingleUntransformedLayer();
+      stack.GetCurrentLayerDIB(true);
+    }
+  });
+  for (int round = 0; round < 300; ++round) {
+    const int index = round % 4;
+    stack.SetLayerOpacity(index, round % 100);
+    stack.SetLayerTransform(index, {1, 0, 0, 1, 2, 3});
+    stack.CreateLayerMask(index, true, true);
+    stack.SetLayerDIB(Picture(8, 6), index, kEditImage);
+    stack.SetLayerAdjustmentSettings(index, round % 2 ? std::make_shared<CurvesLike>() : nullptr);
+    stack.AttachLinkedLayer(Picture(8, 6), {}, 100, 0);
+    stack.RemoveLayer(index);
+    stack.InsertLayer(Picture(8, 6), index);
+  }
+  isDone = true;
+  reader.join();
+  EXPECT_EQ(stack.GetLayerCount(), 4);
 }
 
 }  // namespace

@@ -1,0 +1,221 @@
+#include "layers/EMLayerRenderer.h"
+
+#include <algorithm>
+
+#include "foundation/system/DeltaTimer.h"
+#include "imaging/core/DIB.h"
+#include "layers/LayerDevice.h"
+#include "layers/LayerWalk.h"
+
+namespace {
+
+using Composite = CLayerCompositeCache::Composite;
+
+SIZE SizeOf(const RECT& r) { return {r.right - r.left, r.bottom - r.top}; }
+
+LayerView WholeView(SIZE size) { return {size, {0, 0, size.cx, size.cy}}; }
+
+LayerArea AreaOf(const LayerView& view, SIZE stack) {
+  return {.size = SizeOf(view.part),
+          .corner = {view.part.left, view.size.cy - view.part.bottom},
+          .scaleX = static_cast<double>(view.size.cx) / stack.cx,
+          .scaleY = static_cast<double>(view.size.cy) / stack.cy};
+}
+
+LayerView Scaled(const LayerView& view, float scale) {
+  auto by = [&](LONG side) { return static_cast<LONG>(static_cast<double>(side) * scale + 0.5); };
+  const RECT& part = view.part;
+  return {{by(view.size.cx), by(view.size.cy)},
+          {by(part.left), by(part.top), by(part.right), by(part.bottom)}};
+}
+
+}  // namespace
+
+// Bitmaps.
+
+ComPtr<ID2D1Bitmap1> CEMLayerRenderer::Render(const Wrapper& wrapper, const LayerView& view,
+                                              bool keepPartial) {
+  const auto manager = GetStack();
+  const SIZE size = SizeOf(view.part);
+  if (!manager || !wrapper || !wrapper->GetDeviceContext() || view.size.cx < 1 || view.size.cy < 1 ||
+      size.cx < 1 || size.cy < 1)
+    return {};
+  CLayerCompositeCache& cache = manager->GetPartialCompositeCache();
+  const LayerWalk::Options options = {
+      .editedTarget = m_currentTargetBitmap, .editedMask = m_currentMaskBitmap, .fullDepth = view.fullDepth};
+  for (int attempts = 3; attempts > 0; --attempts) {
+    const LayerStack stack = manager->GetStack();
+    const int current = stack.current;
+    try {
+      LayerWalk walk(stack, wrapper, AreaOf(view, stack.size), options);
+      // Callers paint on what is edited, and no cache hears of it.
+      auto holdsEdited = [&](int last) { return IsEdited() && current >= 0 && current <= last; };
+      manager->IfUnchanged(stack, [&] {
+        const Composite kept = cache.Lookup(wrapper, view);
+        if (kept.bitmap &&
+            !holdsEdited(kept.layerIndex + stack.layers[static_cast<size_t>(kept.layerIndex)].clippedAbove))
+          walk.Resume(kept.bitmap, kept.layerIndex);
+      });
+      while (walk.Next()) {
+        const int index = walk.GetIndex(), last = walk.GetLastIndex();
+        if (keepPartial && walk.GetComposite() && (current == index + 1 || current == last + 1) &&
+            !holdsEdited(last))
+          manager->IfUnchanged(stack, [&] {
+            cache.Store(wrapper, {walk.GetComposite(), index}, view, false);
+          });
+      }
+      return walk.TakeComposite();
+    } catch (const LayerDrawingFailed&) {
+      // A layer may have been changed half-way by somebody else.
+      bool isSame = false;
+      manager->IfUnchanged(stack, [&] { isSame = true; });
+      if (isSame) break;
+    }
+  }
+  return {};
+}
+
+ComPtr<ID2D1Bitmap1> CEMLayerRenderer::RenderStackD2D(const Wrapper& wrapper, const LayerView& view,
+                                                      bool keepPartial) {
+  return Render(wrapper, {view.size, view.part, true}, keepPartial);
+}
+
+ComPtr<ID2D1Bitmap1> CEMLayerRenderer::RenderViewD2D(const Wrapper& wrapper, const LayerView& view,
+                                                     uint32_t keep, float& scale) {
+  const auto manager = GetStack();
+  if (!manager) return {};
+  CLayerCompositeCache& cache = manager->GetFullCompositeCache();
+  const LayerView drawn = scale < 1 ? Scaled(view, scale) : view;
+  for (const LayerView& wanted : {view, drawn}) {
+    const Composite kept = IsEdited() ? Composite() : cache.Lookup(wrapper, wanted);
+    if (!kept.bitmap) continue;
+    if (wanted == view) scale = 1;
+    return kept.bitmap;
+  }
+  const LayerStack stack = manager->GetStack();
+  const ComPtr<ID2D1Bitmap1> bitmap = Render(wrapper, drawn, keep & kKeepPartial);
+  if (stack.firstVisible < 0) scale = 1;
+  if (bitmap && keep & kKeepFull && !IsEdited())
+    manager->IfUnchanged(stack, [&] {
+      cache.Store(wrapper, {bitmap, static_cast<int>(stack.layers.size()) - 1}, drawn, drawn.IsWhole());
+    });
+  return bitmap;
+}
+
+ComPtr<ID2D1Bitmap1> CEMLayerRenderer::RenderFullViewD2D(const Wrapper& wrapper, uint32_t keep,
+                                                         float& scale) {
+  return m_manager ? RenderViewD2D(wrapper, WholeView(m_manager->GetStackSize()), keep, scale)
+                   : ComPtr<ID2D1Bitmap1>();
+}
+
+ComPtr<ID2D1Bitmap1> CEMLayerRenderer::GetLayerBitmapD2D(const Wrapper& wrapper, int index, EditTarget target,
+                                                         const LayerView& view) {
+  const auto manager = GetStack();
+  if (!manager || !wrapper || !manager->IsValidIndex(index)) return {};
+  const LayerStack stack = manager->GetStack();
+  const LayerWalk::Options options = {
+      .editedTarget = m_currentTargetBitmap, .editedMask = m_currentMaskBitmap, .fullDepth = true};
+  try {
+    return LayerWalk(stack, wrapper, AreaOf(view, stack.size), options).DrawEditTarget(index, target);
+  } catch (const LayerDrawingFailed&) {
+    return {};
+  }
+}
+ComPtr<ID2D1Bitmap1> CEMLayerRenderer::GetCurrentLayerBitmapD2D(const Wrapper& wrapper,
+                                                                const LayerView& view) {
+  return m_manager
+             ? GetLayerBitmapD2D(wrapper, m_manager->GetCurrentLayerIndex(), m_manager->GetEditTarget(), view)
+             : ComPtr<ID2D1Bitmap1>();
+}
+ComPtr<ID2D1Bitmap1> CEMLayerRenderer::GetStackImageD2D(const Wrapper& wrapper) const {
+  return m_manager && wrapper ? wrapper->GetD2DBitmapFromDIB(m_manager->GetStackImage(), false, false, true)
+                              : ComPtr<ID2D1Bitmap1>();
+}
+
+void CEMLayerRenderer::CreateWorkBitmap(const Wrapper& wrapper, SIZE size) {
+  const D2D1_SIZE_U pixels = {static_cast<uint32_t>(size.cx), static_cast<uint32_t>(size.cy)};
+  m_workBitmap.Reset();
+  if (wrapper)
+    m_workBitmap =
+        wrapper->GetBlankD2DBitmap(pixels, DXGI_FORMAT_B8G8R8A8_UNORM, D2D1_BITMAP_OPTIONS_TARGET, false);
+}
+ComPtr<ID2D1Bitmap1> CEMLayerRenderer::GetWorkBitmap(SIZE size) const {
+  const D2D1_SIZE_F own = m_workBitmap ? m_workBitmap->GetSize() : D2D1_SIZE_F{};
+  const bool isRight = static_cast<LONG>(own.width) == size.cx && static_cast<LONG>(own.height) == size.cy;
+  return isRight ? m_workBitmap : ComPtr<ID2D1Bitmap1>();
+}
+void CEMLayerRenderer::ReleaseBitmaps() {
+  for (auto* bitmap : {&m_currentTargetBitmap, &m_currentMaskBitmap, &m_workBitmap}) bitmap->Reset();
+}
+
+// Images.
+
+CountedRef<CEMLayer> CEMLayerRenderer::FindOnlyLayer() const {
+  const auto manager = GetStack();
+  const bool isOnly =
+      manager && !IsEdited() && manager->IsSingleUntransformedLayer() && !manager->HasProcessedVersions();
+  return isOnly ? manager->GetCurrentLayer() : nullptr;
+}
+
+SIZE CEMLayerRenderer::GetPreviewSize(bool force) const {
+  if (!HasCurrentLayerImage()) return {0, 0};
+  const SIZE size = m_manager->GetStackSize();
+  return !force && FindOnlyLayer() ? size : GetLayerPreviewSize(size);
+}
+
+CDIBHandle CEMLayerRenderer::RenderFlattenedPreviewSizeImage(bool force) {
+  const DeltaTimer timer(u"************CEMLayerRenderer::RenderFlattenedPreviewSizeImage*****************");
+  if (!HasCurrentLayerImage()) return {};
+  if (const auto layer = force ? nullptr : FindOnlyLayer()) return layer->GetImage(false);
+  if (const auto manager = GetStack(); manager && !IsEdited())
+    if (CDIBHandle preview = manager->GetFullCompositeCache().GetPreviewDIB()) return preview;
+  return RenderFlattenedImage(WholeView(GetPreviewSize(force)), true);
+}
+
+CDIBHandle CEMLayerRenderer::RenderFlattenedImage(const LayerView& view, bool fast) {
+  const DeltaTimer timer(u"****************RenderFlattenedImage*****************");
+  if (!HasCurrentLayerImage()) return {};
+  if (const auto layer = FindOnlyLayer())
+    return layer->GetScaledCroppedImage(view.size, view.part, fast && !layer->IsTranslucent());
+  return DrawOnDevice(m_manager->HasSixteenBitLayer(), [&](const Wrapper& wrapper) {
+    return Render(wrapper, {view.size, view.part, !fast}, false);
+  });
+}
+
+CDIBHandle CEMLayerRenderer::RenderFlattenedFullSizeImage() {
+  return m_manager ? RenderFlattenedImage(WholeView(m_manager->GetCurrentLayerSize()), false) : CDIBHandle();
+}
+
+// Questions about the stack.
+
+bool CEMLayerRenderer::HasCurrentLayerImage() const {
+  return m_manager && m_manager->GetLayerDIB(m_manager->GetCurrentLayerIndex(), kEditImage, false);
+}
+SIZE CEMLayerRenderer::GetBottomLayerSize() const {
+  return m_manager ? m_manager->GetLayerSize(0) : SIZE{0, 0};
+}
+SIZE CEMLayerRenderer::GetStackImageSize() const {
+  const CDIBHandle image = m_manager ? m_manager->GetStackImage() : CDIBHandle();
+  return image ? image->GetSize() : SIZE{0, 0};
+}
+bool CEMLayerRenderer::AdjustmentsAboveBottomHaveFlag() const {
+  const auto manager = GetStack();
+  return manager && manager->AllAdjustmentsAboveHaveFlag(0);
+}
+bool CEMLayerRenderer::IsCurrentAdjustmentMaskTarget() const {
+  return m_manager && m_manager->GetCurrentLayerAdjustmentSettings() &&
+         m_manager->GetEditTarget() == kEditMask;
+}
+bool CEMLayerRenderer::HasNonIdentityTransform() const {
+  const auto manager = GetStack();
+  return manager && std::ranges::any_of(manager->GetStack().layers, [](const StackedLayer& layer) {
+           return layer.transform != kIdentityMatrix || layer.linkedTransform != kIdentityMatrix;
+         });
+}
+bool CEMLayerRenderer::HasVisibleAdjustmentLayer() const {
+  const auto manager = GetStack();
+  return manager && std::ranges::any_of(manager->GetStack().layers, [](const StackedLayer& layer) {
+           return layer.settings && layer.visible;
+         });
+}
+bool CEMLayerRenderer::HasSeveralLayers() const { return m_manager && m_manager->GetLayerCount() > 1; }

@@ -1,0 +1,74 @@
+// Makes one picture of a stack of layers, on the graphics device.
+#pragma once
+
+#include "layers/EMMultiLayerManager.h"
+
+// Serves one thread at a time, while others may change the stack. Null and empty results stand for failure,
+// and for a stack without a selected layer that has an image. Callers bring a context for bitmaps, and begin
+// and end the drawing; they may give the bitmaps back to it.
+class CEMLayerRenderer {
+ public:
+  using Wrapper = std::shared_ptr<CDirect2DContextWrapper>;
+
+  void SetLayerManager(std::shared_ptr<IEMLayerManager> manager) { m_manager = std::move(manager); }
+  std::shared_ptr<IEMLayerManager> GetLayerManager() const { return m_manager; }
+
+  // Images of the whole stack. With `force` they are small even when a single layer is the picture already.
+  CDIBHandle RenderFlattenedPreviewSizeImage(bool force);
+  SIZE GetPreviewSize(bool force) const;
+  // `fast` does with 8 bits per channel.
+  CDIBHandle RenderFlattenedImage(const LayerView& view, bool fast);
+  CDIBHandle RenderFlattenedFullSizeImage();
+
+  // Two layers, or a layer and its linked one, as they are to be seen. The lower one's opacity is part of the
+  // image then, and is set to 100; nothing changes when it fails.
+  CDIBHandle MergeLayersToDIB(int upper, int lower);
+  CDIBHandle MergeLinkedLayerToDIB(int index, bool ignoreOpacity, bool noMask);
+
+  enum Keep : uint32_t {
+    kKeepPartial = 1,  // what lies below the current layer, for the next time
+    kKeepFull = 2,     // the result as well
+  };
+  ComPtr<ID2D1Bitmap1> RenderStackD2D(const Wrapper& wrapper, const LayerView& view, bool keepPartial);
+  // Below 1, `scale` has the view drawn smaller. It answers by how much that was done.
+  ComPtr<ID2D1Bitmap1> RenderViewD2D(const Wrapper& wrapper, const LayerView& view, uint32_t keep,
+                                     float& scale);
+  ComPtr<ID2D1Bitmap1> RenderFullViewD2D(const Wrapper& wrapper, uint32_t keep, float& scale);
+
+  // A layer's image or mask as far as the view shows it, before it is moved.
+  ComPtr<ID2D1Bitmap1> GetLayerBitmapD2D(const Wrapper& wrapper, int index, EditTarget target,
+                                         const LayerView& view);
+  ComPtr<ID2D1Bitmap1> GetCurrentLayerBitmapD2D(const Wrapper& wrapper, const LayerView& view);
+  ComPtr<ID2D1Bitmap1> GetStackImageD2D(const Wrapper& wrapper) const;
+
+  // Bitmaps that cover the view and are drawn in place of what is edited, and of the current layer's mask.
+  // Callers paint in them.
+  void SetCurrentTargetBitmap(const ComPtr<ID2D1Bitmap1>& bitmap) { m_currentTargetBitmap = bitmap; }
+  void SetCurrentMaskBitmap(const ComPtr<ID2D1Bitmap1>& bitmap) { m_currentMaskBitmap = bitmap; }
+  // One that is kept for the caller, who gets it back when the size is still right.
+  void CreateWorkBitmap(const Wrapper& wrapper, SIZE size);
+  ComPtr<ID2D1Bitmap1> GetWorkBitmap(SIZE size) const;
+  void ReleaseBitmaps();
+
+  bool HasCurrentLayerImage() const;
+  SIZE GetBottomLayerSize() const;
+  SIZE GetStackImageSize() const;  // no sides without one
+  // Whether a part can be drawn alone and looks as it does in the whole.
+  bool AdjustmentsAboveBottomHaveFlag() const;
+  bool IsCurrentAdjustmentMaskTarget() const;
+  bool HasNonIdentityTransform() const;
+  bool HasVisibleAdjustmentLayer() const;
+  bool HasSeveralLayers() const;
+
+ private:
+  std::shared_ptr<CEMMultiLayerManager> GetStack() const {
+    return std::dynamic_pointer_cast<CEMMultiLayerManager>(m_manager);
+  }
+  bool IsEdited() const { return m_currentTargetBitmap || m_currentMaskBitmap; }
+  // The layer whose image is the picture, or null.
+  CountedRef<CEMLayer> FindOnlyLayer() const;
+  ComPtr<ID2D1Bitmap1> Render(const Wrapper& wrapper, const LayerView& view, bool keepPartial);
+
+  std::shared_ptr<IEMLayerManager> m_manager;
+  ComPtr<ID2D1Bitmap1> m_currentTargetBitmap, m_currentMaskBitmap, m_workBitmap;
+};

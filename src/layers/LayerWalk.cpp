@@ -1,0 +1,230 @@
+#include "layers/LayerWalk.h"
+
+#include <algorithm>
+
+#include "imaging/conversion/ConvertDIB.h"
+#include "imaging/core/DIBMasks.h"
+#include "imaging/processing/AlphaChannel.h"
+#include "layers/AdjustmentEffectChain.h"
+#include "layers/LayerComposition.h"
+
+namespace {
+
+// What is made can't be missing.
+template <class T>
+T Required(T made) {
+  if (!made) throw LayerDrawingFailed();
+  return made;
+}
+
+DXGI_FORMAT FormatOf(const LentBitmap& bitmap) { return bitmap.Get()->GetPixelFormat().format; }
+
+}  // namespace
+
+// Bitmaps.
+
+LentBitmap LayerWalk::Own(const ComPtr<ID2D1Bitmap1>& bitmap) const { return {*m_wrapper, Required(bitmap)}; }
+
+LentBitmap LayerWalk::Upload(const CDIBHandle& image, bool isMask) const {
+  Required(image);
+  // Greys would go up as a mask.
+  return Own(m_wrapper->GetD2DBitmapFromDIB(isMask ? image : Required(ConvertDIBToAlphaFormat(image)), true,
+                                            isMask, true));
+}
+
+LentBitmap LayerWalk::NewBlank(const LayerArea& area, DXGI_FORMAT format) const {
+  const D2D1_SIZE_U size = {static_cast<uint32_t>(area.size.cx), static_cast<uint32_t>(area.size.cy)};
+  LentBitmap blank = Own(m_wrapper->GetBlankD2DBitmap(size, format, D2D1_BITMAP_OPTIONS_TARGET, true));
+  const ComPtr<ID2D1DeviceContext> context = m_wrapper->GetDeviceContext();
+  ComPtr<ID2D1Image> target;
+  context->GetTarget(target.Put());
+  context->SetTarget(blank.Get().Get());
+  context->Clear();
+  context->SetTarget(target.Get());
+  return blank;
+}
+
+// What layers bring with them.
+
+// The image as far as the area shows it. One that moves freely, or is enlarged, comes as a whole, and the
+// device brings it to its place.
+LayerWalk::Picture LayerWalk::TakeImage(const StackedLayer& layer, const CEMLayer& source, bool isFree,
+                                        const LayerArea& area) const {
+  if (IsEdited(layer, source) && m_stack.editTarget == kEditImage && m_options.editedTarget)
+    return {LentBitmap(m_options.editedTarget), m_view};
+  const SIZE size = source.GetShownSize();
+  if (!size.cx) {
+    Miss();
+    return {};
+  }
+  const LayerArea whole = ScaledArea(size, std::min(area.scaleX, 1.0), std::min(area.scaleY, 1.0));
+  const LayerArea part = isFree || !HaveSameScale(whole, area) ? whole : CommonArea(whole, area);
+  if (part.IsEmpty()) return {};
+  const bool isFast = !m_options.fullDepth && !layer.needsFullDepth && !source.IsTranslucent();
+  return {Upload(source.GetShownPart(kEditImage, whole.size, RectInside(part, whole), isFast), false), part};
+}
+
+// The mask of all of the area; outside of its layer it hides. Nothing without a mask.
+LentBitmap LayerWalk::TakeMask(const StackedLayer& layer, const CEMLayer& source,
+                               const D2D1_MATRIX_3X2_F& transform, const LayerArea& area) const {
+  if (IsEdited(layer, source)) {
+    const bool isTarget = m_stack.editTarget == kEditMask && m_options.editedTarget;
+    if (const auto& edited = isTarget ? m_options.editedTarget : m_options.editedMask)
+      return MoveMask(LentBitmap(edited), m_view, transform, area);
+  }
+  if (m_options.withoutMasks || !source.HasShownMask()) return {};
+  const SIZE size = source.GetShownSize();
+  const LayerArea whole =
+      ScaledArea(size.cx ? size : m_stack.size, std::min(area.scaleX, 1.0), std::min(area.scaleY, 1.0));
+  const bool isFree = transform != kIdentityMatrix || !HaveSameScale(whole, area);
+  const LayerArea part = isFree ? whole : CommonArea(whole, area);
+  if (part.IsEmpty()) return NewBlank(area, DXGI_FORMAT_A8_UNORM);
+  return MoveMask(Upload(source.GetShownPart(kEditMask, whole.size, RectInside(part, whole), false), true),
+                  part, transform, area);
+}
+
+LentBitmap LayerWalk::MoveMask(LentBitmap mask, const LayerArea& from, const D2D1_MATRIX_3X2_F& transform,
+                               const LayerArea& to) const {
+  if (from == to && transform == kIdentityMatrix) return mask;
+  return Own(TransformBitmapD2D(mask.Get(), m_wrapper, MatrixBetween(from, transform, to),
+                                DXGI_FORMAT_A8_UNORM, to.size));
+}
+
+// Pictures.
+
+// Lays it on the composite, or begins one with it.
+void LayerWalk::Put(Picture picture, const LentBitmap& mask, const LayerProperties& how,
+                    LentBitmap& composite, const LayerArea& area) const {
+  if (!composite && !mask && !picture.bitmap.IsOthers() && picture.area == area && how.opacity >= 100 &&
+      how.blendMode == 0 && how.transform == kIdentityMatrix) {
+    composite = std::move(picture.bitmap);
+    return;
+  }
+  if (!composite) composite = NewBlank(area, FormatOf(picture.bitmap));
+  composite = Own(CompositeLayerD2D(m_wrapper, static_cast<float>(how.opacity) / 100, how.blendMode,
+                                    composite.Get(), picture.bitmap.Get(), mask.Get(), {},
+                                    MatrixBetween(picture.area, how.transform, area), true, true,
+                                    D2D1_BITMAP_OPTIONS_TARGET));
+}
+
+// The layer's image and the one that is linked to it, which brings both masks into the picture.
+LentBitmap LayerWalk::DrawTogether(const StackedLayer& layer, const LayerArea& area) const {
+  LentBitmap together;
+  auto add = [&](const CEMLayer& source, const D2D1_MATRIX_3X2_F& transform) {
+    Picture picture = TakeImage(layer, source, transform != kIdentityMatrix, area);
+    if (!picture.bitmap) return;
+    const LentBitmap mask =
+        layer.linked ? TakeMask(layer, source, kIdentityMatrix, picture.area) : LentBitmap();
+    Put(std::move(picture), mask, {.transform = transform}, together, area);
+  };
+  add(*layer.layer, kIdentityMatrix);
+  if (layer.linked) add(*layer.linked, layer.linkedTransform);
+  return together;
+}
+
+// Layers show on their base as on an opaque picture; then it gets its alpha back.
+LentBitmap LayerWalk::DrawGroup(int base, int clipped, const LayerArea& area) const {
+  LentBitmap group = DrawTogether(At(base), area), alpha;
+  if (!group) return {};
+  const CDIBHandle image = Required(m_wrapper->GetDIBFromD2DBitmap(group.Get()));
+  if (!IsAlphaOpaque(image)) {
+    alpha = Upload(SplitAlphaChannel(image), true);
+    SetAlphaConstant(image, 1);
+    group = Upload(image, false);
+  }
+  for (int i = base + 1; i <= base + clipped; ++i) Lay(i, 0, group, area);
+  if (!alpha) return group;
+  LentBitmap result;
+  Put({std::move(group), area}, alpha, {}, result, area);
+  return result;
+}
+
+void LayerWalk::LayPicture(int index, int clipped, LentBitmap& composite, const LayerArea& area) const {
+  const StackedLayer& layer = At(index);
+  const bool isMoved = layer.transform != kIdentityMatrix;
+  Picture picture;
+  if (layer.linked || clipped) {
+    picture.area = isMoved ? AreaToMove(layer, area) : area;
+    picture.bitmap = clipped ? DrawGroup(index, clipped, picture.area) : DrawTogether(layer, picture.area);
+  } else {
+    picture = TakeImage(layer, *layer.layer, isMoved, area);
+  }
+  if (!picture.bitmap) return;
+  const LentBitmap mask =
+      layer.linked ? LentBitmap() : TakeMask(layer, *layer.layer, kIdentityMatrix, picture.area);
+  LayerProperties how = layer;
+  if (index == m_stack.firstVisible) how.blendMode = 0;
+  Put(std::move(picture), mask, how, composite, area);
+}
+
+// All that may come into view when several pictures move as one.
+LayerArea LayerWalk::AreaToMove(const StackedLayer& layer, const LayerArea& area) const {
+  SIZE size = layer.layer->GetShownSize();
+  if (layer.linked) size = {std::max(size.cx, m_stack.size.cx), std::max(size.cy, m_stack.size.cy)};
+  return ScaledArea(size, std::min(area.scaleX, 1.0), std::min(area.scaleY, 1.0));
+}
+
+// Adjustments.
+
+LentBitmap LayerWalk::TakeAdjustmentMask(const StackedLayer& layer, const LayerArea& area) const {
+  LentBitmap mask = TakeMask(layer, *layer.layer, layer.transform, area);
+  if (!mask || !layer.linked) return mask;
+  const LentBitmap linked = TakeMask(layer, *layer.linked, layer.linkedTransform * layer.transform, area);
+  if (!linked) return mask;
+  return Own(CompositeLayerD2D(m_wrapper, 1, 0, mask.Get(), linked.Get(), {}, {}, kIdentityMatrix, true, true,
+                               D2D1_BITMAP_OPTIONS_TARGET));
+}
+
+void LayerWalk::LayAdjustment(const StackedLayer& layer, LentBitmap& composite, const LayerArea& area) const {
+  const bool isWide = area.size.cx >= area.size.cy;
+  const LayerEffectParams params = {static_cast<float>(isWide ? area.scaleX : area.scaleY),
+                                    layer.layer->GetShownSize()};
+  const auto chain = layer.settings->GetAdjustmentEffect(m_wrapper, &params);
+  if (!chain || chain->entries.empty() || !chain->entries.back()->effect) return Miss();
+  const LentBitmap mask = TakeAdjustmentMask(layer, area);
+  if (!composite) composite = NewBlank(area, DXGI_FORMAT_B8G8R8A8_UNORM);
+  composite = Own(CompositeLayerD2D(m_wrapper, static_cast<float>(layer.opacity) / 100, layer.blendMode,
+                                    composite.Get(), {}, mask.Get(), chain, kIdentityMatrix, true, true,
+                                    D2D1_BITMAP_OPTIONS_TARGET));
+}
+
+// The walk.
+
+void LayerWalk::Lay(int index, int clipped, LentBitmap& composite, const LayerArea& area) const {
+  const StackedLayer& layer = At(index);
+  if (!layer.visible || !IsInvertible(layer.transform)) return;
+  if (layer.settings)
+    LayAdjustment(layer, composite, area);
+  else
+    LayPicture(index, clipped, composite, area);
+  m_wrapper->Flush();  // what was given back is free again
+}
+
+void LayerWalk::Resume(const ComPtr<ID2D1Bitmap1>& composite, int index) {
+  m_composite = LentBitmap(composite);
+  m_index = index;
+  m_last = index + At(index).clippedAbove;
+}
+
+bool LayerWalk::Next() {
+  const int next = m_index < 0 ? m_stack.firstVisible : m_last + 1;
+  if (next < 0 || next >= static_cast<int>(m_stack.layers.size())) return false;
+  m_index = next;
+  m_last = next + At(next).clippedAbove;
+  Lay(next, m_last - next, m_composite, m_view);
+  return true;
+}
+
+ComPtr<ID2D1Bitmap1> LayerWalk::TakeComposite() {
+  if (!m_composite) m_composite = NewBlank(m_view, DXGI_FORMAT_B8G8R8A8_UNORM);
+  return m_composite.Take();
+}
+
+ComPtr<ID2D1Bitmap1> LayerWalk::DrawEditTarget(int index, EditTarget target) const {
+  const StackedLayer& layer = At(index);
+  if (target == kEditMask) return TakeMask(layer, *layer.layer, kIdentityMatrix, m_view).Take();
+  Picture picture = TakeImage(layer, *layer.layer, false, m_view);
+  LentBitmap alone;
+  if (picture.bitmap) Put(std::move(picture), {}, {}, alone, m_view);
+  return alone.Take();
+}

@@ -1,0 +1,61 @@
+// The renderer's way to make one layer of two.
+#include <algorithm>
+
+#include "layers/EMLayerRenderer.h"
+#include "layers/LayerDevice.h"
+#include "layers/LayerWalk.h"
+
+namespace {
+
+// As a stack of their own, whose lowest layer keeps its blend mode for later.
+CDIBHandle Draw(const LayerStack& stack, bool has16Bits, bool withoutMasks) {
+  const SIZE lower = stack.layers.front().layer->GetShownSize();
+  const LayerArea area = {.size = {std::max(lower.cx, stack.size.cx), std::max(lower.cy, stack.size.cy)}};
+  const LayerWalk::Options options = {.fullDepth = true, .allMustShow = true, .withoutMasks = withoutMasks};
+  return DrawOnDevice(has16Bits, [&](const CEMLayerRenderer::Wrapper& wrapper) {
+    try {
+      LayerWalk walk(stack, wrapper, area, options);
+      while (walk.Next()) continue;
+      return walk.TakeComposite();
+    } catch (const LayerDrawingFailed&) {
+      return ComPtr<ID2D1Bitmap1>();
+    }
+  });
+}
+
+}  // namespace
+
+CDIBHandle CEMLayerRenderer::MergeLayersToDIB(int upper, int lower) {
+  const auto manager = GetStack();
+  if (!manager || !HasCurrentLayerImage() || !manager->IsValidIndex(upper) || !manager->IsValidIndex(lower))
+    return {};
+  const LayerStack stack = manager->GetStack();
+  LayerStack pair = {.size = stack.size};
+  for (int index : {lower, upper}) {
+    StackedLayer layer = stack.layers[static_cast<size_t>(index)];
+    if (!layer.visible) continue;
+    layer.linked.reset();
+    layer.clippedAbove = index == lower && upper == lower + 1 && layer.clippedAbove;
+    pair.layers.push_back(layer);
+  }
+  if (pair.layers.empty() || pair.layers.front().settings) return {};
+  pair.firstVisible = 0;
+  if (pair.layers.size() == 1) pair.layers.front().clippedAbove = 0;
+  CDIBHandle image = Draw(pair, manager->HasSixteenBitLayer(), false);
+  if (image) manager->SetLayerOpacity(lower, 100);
+  return image;
+}
+
+CDIBHandle CEMLayerRenderer::MergeLinkedLayerToDIB(int index, bool ignoreOpacity, bool noMask) {
+  const auto manager = GetStack();
+  if (!manager || !manager->LayerHasLinkedLayer(index) || manager->IsAdjustmentLayerAt(index)) return {};
+  const LayerStack stack = manager->GetStack();
+  LayerStack one = {
+      .layers = {stack.layers[static_cast<size_t>(index)]}, .firstVisible = 0, .size = stack.size};
+  one.layers.front().visible = true;
+  one.layers.front().clippedAbove = 0;
+  if (ignoreOpacity) one.layers.front().opacity = 100;
+  CDIBHandle image = Draw(one, manager->HasSixteenBitLayer(), noMask);
+  if (image && !ignoreOpacity) manager->SetLayerOpacity(index, 100);
+  return image;
+}

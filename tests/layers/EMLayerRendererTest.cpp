@@ -1,0 +1,303 @@
+#include "layers/EMLayerRenderer.h"
+
+#include "filters/geometry/Crop.h"
+#include "imaging/processing/AlphaChannel.h"
+#include "imaging/scaling/ResampleDIB.h"
+#include "tests/layers/LayerStacks.h"
+
+namespace {
+
+struct Difference {
+  int largest = 0;
+  double mean = 0;
+};
+// Of premultiplied colours; what is transparent has none.
+Difference Compare(const CDIBHandle& a, const CDIBHandle& b) {
+  if (!a || !b || !a->IsSameSize(b)) return {999, 999};
+  const CDIBHandle left = PremultiplyAlpha(ConvertDIBToFormat(a, kFormat32)),
+                   right = PremultiplyAlpha(ConvertDIBToFormat(b, kFormat32));
+  Difference difference;
+  for (int y = 0; y < a->GetHeight(); ++y)
+    for (int i = 0; i < 4 * a->GetWidth(); ++i) {
+      const int off = std::abs(left->GetRow(y)[i] - right->GetRow(y)[i]);
+      difference.largest = std::max(difference.largest, off);
+      difference.mean += off;
+    }
+  difference.mean /= 4.0 * a->GetWidth() * a->GetHeight();
+  return difference;
+}
+CDIBHandle Cut(const CDIBHandle& image, const RECT& part) {
+  CCropParams params({.m_rcCrop = part});
+  return CCrop().Run(image, &params);
+}
+
+using Wrapper = CEMLayerRenderer::Wrapper;
+
+class EMLayerRendererTest : public DrawingTest {
+ protected:
+  CDIBHandle Render(const LayerView& view) { return renderer.RenderFlattenedImage(view, false); }
+
+  CDIBHandle RenderView(const Wrapper& wrapper, const LayerView& view, uint32_t keep, float scale = 1) {
+    wrapper->BeginDraw();
+    ComPtr<ID2D1Bitmap1> bitmap = renderer.RenderViewD2D(wrapper, view, keep, scale);
+    EXPECT_EQ(wrapper->EndDraw(), S_OK);
+    CDIBHandle image = wrapper->GetDIBFromD2DBitmap(bitmap);
+    if (bitmap) wrapper->DeleteD2DBitmap(bitmap);
+    return image;
+  }
+  // One picture for each color, 3 x 2, the first one at the bottom and the last one selected.
+  std::shared_ptr<CEMMultiLayerManager> Colors(std::initializer_list<uint32_t> colors) {
+    auto stack = std::make_shared<CEMMultiLayerManager>();
+    for (uint32_t color : colors) {
+      const CDIBHandle image = NewDIB({.width = 3, .height = 2, .bits = 32});
+      for (int y = 0; y < 2; ++y) std::fill_n(reinterpret_cast<uint32_t*>(image->GetRow(y)), 3, color);
+      stack->SelectLayerAt(stack->InsertLayer(image, stack->GetLayerCount()), kEditImage);
+    }
+    renderer.SetLayerManager(stack);
+    return stack;
+  }
+  std::string Pixel(const CDIBHandle& image) {
+    char text[20] = "none";
+    if (image)
+      std::snprintf(text, sizeof(text), "%08X", reinterpret_cast<const uint32_t*>(image->GetRow(0))[1]);
+    return text;
+  }
+
+  CEMLayerRenderer renderer;
+};
+
+TEST_F(EMLayerRendererTest, PartsAreWhatTheyAreInTheWhole) {
+  for (unsigned seed = 0; seed < 25; ++seed) {
+    renderer.SetLayerManager(MakeStack(seed));
+    for (SIZE size : {kStackSize, SIZE{120, 80}, SIZE{360, 240}}) {
+      const RECT part = {size.cx / 3, size.cy / 5, size.cx * 3 / 4, size.cy / 2};
+      const Difference off = Compare(Render({size, part}), Cut(Render(WholeOf(size)), part));
+      // Enlarged pictures are read between pixels, at places that are rounded.
+      EXPECT_LE(off.largest, size.cx > kStackSize.cx ? 8 : 1) << "seed " << seed << ", width " << size.cx;
+    }
+  }
+}
+
+TEST_F(EMLayerRendererTest, SmallerPicturesAreThoseInFullSize) {
+  for (unsigned seed = 0; seed < 30; ++seed) {
+    renderer.SetLayerManager(MakeStack(seed, true));
+    const CDIBHandle full = ConvertDIBToFormat(Render(WholeOf(kStackSize)), kFormat32);
+    const Difference off = Compare(Render(WholeOf({120, 80})), ResampleDIBSimple(full, {120, 80}, 5));
+    EXPECT_LE(off.mean, 2) << "seed " << seed << ", largest " << off.largest;
+  }
+}
+
+TEST_F(EMLayerRendererTest, ViewsShowTheSameWhateverIsKept) {
+  const auto wrapper = MakeContext();
+  const LayerView whole = WholeOf(kStackSize), part = {{120, 80}, {10, 20, 70, 60}};
+  for (unsigned seed = 0; seed < 12; ++seed) {
+    const auto stack = MakeStack(seed);
+    renderer.SetLayerManager(stack);
+    std::mt19937 random(seed);
+    for (int round = 0; round < 12; ++round) {
+      const LayerView& view = round % 4 == 3 ? part : whole;
+      const CDIBHandle kept = RenderView(wrapper, view, 3);
+      stack->GetPartialCompositeCache().Clear();
+      stack->GetFullCompositeCache().Clear();
+      EXPECT_EQ(Compare(kept, RenderView(wrapper, view, 0)).largest, 0)
+          << "seed " << seed << ", round " << round;
+      if (round == 0) {
+        const Difference off = Compare(kept, Render(view));
+        EXPECT_LE(off.mean, 1) << "seed " << seed << ", largest " << off.largest;
+      }
+      const int index = static_cast<int>(random() % static_cast<unsigned>(stack->GetLayerCount()));
+      RenderView(wrapper, view, 3);
+      switch (random() % 9) {
+        case 0: stack->SetLayerOpacity(index, 50); break;
+        case 1: stack->SetLayerClipToBelow(index, !stack->GetLayerClipToBelow(index)); break;
+        case 2: stack->SetLayerVisible(index, !stack->IsLayerVisible(index)); break;
+        case 3: stack->MoveCurrentLayerDown(); break;
+        case 4: stack->SetLayerTransform(index, Turned(10, 5, 5)); break;
+        case 5:
+          stack->SetLayerProcessedVersion(Waves({100, 70}, 3, kFormat24, false), index, kEditImage);
+          break;
+        case 6: stack->SetLayerAdjustmentSettings(index, std::make_shared<DarkenSettings>()); break;
+        case 7: stack->CreateLayerMask(index, false, false); break;
+        case 8: stack->AttachLinkedLayer(Waves(kStackSize, 9, kFormat32, true), {}, 100, 0); break;
+      }
+      if (round % 3 == 0) stack->SelectLayerAt(index, kEditImage);
+    }
+  }
+}
+
+TEST_F(EMLayerRendererTest, MergingChangesNothingToBeSeen) {
+  const LayerView whole = WholeOf(kStackSize);
+  auto place = [](CEMMultiLayerManager& stack, int i) {
+    stack.SetLayerOpacity(i, 70);
+    stack.CreateLayerMask(i, true, false);
+    stack.GetLayer(i)->SetMask(Waves(kStackSize, i, kFormatGrey8, false));
+    stack.SetLayerTransform(i, Turned(12 * i - 20, 20, 10));
+  };
+  const struct {
+    const char* name;
+    std::function<void(CEMMultiLayerManager&)> change;
+  } rows[] = {{"plain", [](auto&) {}},
+              {"moved and masked", [&](auto& stack) { place(stack, 1), place(stack, 2); }},
+              {"upper hidden", [](auto& stack) { stack.SetLayerVisible(2, false); }},
+              {"lower hidden", [](auto& stack) { stack.SetLayerVisible(1, false); }},
+              {"clipped", [&](auto& stack) { stack.SetLayerClipToBelow(2, 1), place(stack, 1); }}};
+  for (auto& row : rows) {
+    auto stack = std::make_shared<CEMMultiLayerManager>();
+    for (int i = 0; i < 4; ++i) stack->InsertLayer(Waves(kStackSize, 3 * i, kFormat32, i > 0), i);
+    row.change(*stack);
+    stack->SelectLayerAt(2, kEditImage);
+    renderer.SetLayerManager(stack);
+    const CDIBHandle before = Render(whole);
+    EXPECT_EQ(stack->MergeLayerDown(2, renderer.MergeLayersToDIB(2, 1), {}), 1) << row.name;
+    const Difference off = Compare(before, Render(whole));
+    EXPECT_LE(off.largest, 3) << row.name << ", mean " << off.mean;
+  }
+
+  auto stack = MakeStack(1);
+  stack->SelectLayerAt(0, kEditImage);
+  stack->SetLayerVisible(0, true);
+  stack->AttachLinkedLayer(Waves(kStackSize, 5, kFormat32, true), Waves(kStackSize, 2, kFormatGrey8, false),
+                           100, 0);
+  stack->SetLayerOpacity(0, 60);
+  renderer.SetLayerManager(stack);
+  const CDIBHandle before = Render(whole);
+  stack->SetLayerDIB(renderer.MergeLinkedLayerToDIB(0, false, false), 0, kEditImage);
+  stack->UnlinkLayer(0);
+  stack->RemoveLayerMask(0);
+  stack->SetLayerTransform(0, kIdentityMatrix);
+  EXPECT_LE(Compare(before, Render(whole)).largest, 3);
+}
+
+TEST_F(EMLayerRendererTest, LayersLieAsTheyAreTold) {
+  constexpr uint32_t kRed = 0xFFFF0000, kBlue = 0xFF0000FF, kGreen = 0xFF00FF00, kHalfGreen = 0x8000FF00;
+  const struct {
+    const char* name;
+    std::initializer_list<uint32_t> colors;
+    std::function<void(CEMMultiLayerManager&)> change;
+    const char* expected;
+  } rows[] = {
+      {"the top one", {kRed, kBlue}, [](auto&) {}, "FF0000FF"},
+      {"half of it", {kRed, kBlue}, [](auto& s) { s.SetLayerOpacity(1, 50); }, "FF7F0080"},
+      {"the base keeps its alpha",
+       {0, kHalfGreen, kBlue},
+       [](auto& s) { s.SetLayerClipToBelow(2, 1); },
+       "800000FF"},
+      {"on the lowest picture all show",
+       {kHalfGreen, kBlue},
+       [](auto& s) { s.SetLayerClipToBelow(1, 1); },
+       "FF0000FF"},
+      {"a hidden base hides its group",
+       {kRed, kGreen, kBlue},
+       [](auto& s) { s.SetLayerClipToBelow(2, 1), s.SetLayerVisible(1, false); },
+       "FFFF0000"},
+      {"an effect that can't be made",
+       {kRed, kBlue},
+       [](auto& s) { s.SetLayerAdjustmentSettings(1, std::make_shared<DarkenSettings>(0.f, false)); },
+       "FFFF0000"},
+      {"no image",
+       {kRed, kBlue, kGreen},
+       [](auto& s) { s.GetLayer(2)->SetImage({}), s.SelectLayerAt(0, kEditImage); },
+       "FF0000FF"},
+      {"only adjustments show",
+       {kRed, kBlue},
+       [](auto& s) {
+         s.SetLayerAdjustmentSettings(1, std::make_shared<DarkenSettings>());
+         s.SetLayerVisible(0, false);
+       },
+       "00000000"},
+      {"a mask that isn't there is edited",
+       {kRed, 0xFF808080},
+       [](auto& s) {
+         s.SetLayerAdjustmentSettings(1, std::make_shared<DarkenSettings>());
+         s.SelectLayerAt(1, kEditMask);
+       },
+       "FFFF0000"},
+      {"none selected", {kRed, kBlue}, [](auto& s) { s.ClearCurrentFlags(); }, "none"},
+  };
+  for (auto& row : rows) {
+    row.change(*Colors(row.colors));
+    EXPECT_EQ(Pixel(Render(WholeOf({3, 2}))), row.expected) << row.name;
+  }
+}
+
+TEST_F(EMLayerRendererTest, EditedBitmapsStandForTheCurrentLayer) {
+  const auto wrapper = MakeContext();
+  auto stack = Colors({0xFFFF0000, 0xFF0000FF, 0x8000FF00});
+  stack->SelectLayerAt(1, kEditImage);
+  const LayerView view = WholeOf({3, 2});
+  const auto paint = [&](ComPtr<ID2D1Bitmap1> bitmap, D2D1_COLOR_F color) {
+    const auto& context = wrapper->GetDeviceContext();
+    context->SetTarget(bitmap.Get());
+    context->Clear(&color);
+    context->SetTarget(nullptr);
+  };
+  const auto bitmap =
+      wrapper->GetBlankD2DBitmap({3, 2}, DXGI_FORMAT_B8G8R8A8_UNORM, D2D1_BITMAP_OPTIONS_TARGET, true);
+  RenderView(wrapper, view, 3);
+  renderer.SetCurrentTargetBitmap(bitmap);
+  for (const D2D1_COLOR_F& color : {D2D1_COLOR_F{1, 1, 1, 1}, D2D1_COLOR_F{0, 0, 0, 1}}) {
+    paint(bitmap, color);
+    EXPECT_EQ(Pixel(RenderView(wrapper, view, 3)), color.r > 0 ? "FF7FFF7F" : "FF008000");
+  }
+  renderer.ReleaseBitmaps();
+  EXPECT_EQ(Pixel(RenderView(wrapper, view, 3)), "FF00807F");
+  paint(bitmap, {0, 0, 0, 1});
+  EXPECT_EQ(Pixel(RenderView(wrapper, view, 3)), "FF00807F");
+}
+
+TEST_F(EMLayerRendererTest, PreviewsAreSmall) {
+  const struct {
+    SIZE stack, preview;
+  } rows[] = {{{1200, 600}, {600, 300}}, {{100, 400}, {300, 1200}}, {{1, 1}, {300, 300}},
+              {{599, 601}, {300, 301}},  {{3000, 1}, {8192, 2}},    {{1, 3000}, {2, 8192}}};
+  for (auto& row : rows) {
+    auto stack = std::make_shared<CEMMultiLayerManager>();
+    for (int i = 0; i < 2; ++i)
+      stack->InsertLayer(NewDIB({.width = row.stack.cx, .height = row.stack.cy}), i);
+    renderer.SetLayerManager(stack);
+    EXPECT_EQ(renderer.GetPreviewSize(true), (SIZE{0, 0})) << "none selected";
+    stack->SelectLayerAt(0, kEditImage);
+    EXPECT_EQ(renderer.GetPreviewSize(false), row.preview) << row.stack.cx;
+    const CDIBHandle image = renderer.RenderFlattenedPreviewSizeImage(true);
+    ASSERT_TRUE(image) << row.stack.cx;
+    EXPECT_EQ(image->GetSize(), row.preview);
+  }
+  auto stack = Colors({0xFF00FF00});
+  EXPECT_EQ(renderer.RenderFlattenedPreviewSizeImage(false), stack->GetLayerDIB(0, kEditImage, false));
+  EXPECT_EQ(renderer.RenderFlattenedPreviewSizeImage(true)->GetSize(), (SIZE{450, 300}));
+
+  // A view that shows everything leaves a preview behind, a part doesn't.
+  const auto wrapper = MakeContext();
+  stack = Colors({0xFF00FF00, 0x80FF0000});
+  RenderView(wrapper, {{3, 2}, {0, 0, 1, 1}}, 3);
+  EXPECT_FALSE(stack->GetFullCompositeCache().GetPreviewDIB());
+  RenderView(wrapper, WholeOf({3, 2}), 3);
+  const CDIBHandle preview = stack->GetFullCompositeCache().GetPreviewDIB();
+  EXPECT_EQ(Pixel(preview), "FF807F00");
+  EXPECT_EQ(renderer.RenderFlattenedPreviewSizeImage(true), preview);
+  stack->SetLayerOpacity(0, 100);
+  EXPECT_FALSE(stack->GetFullCompositeCache().GetPreviewDIB());
+}
+
+// What was given back is used again, also while a cache still shows it.
+TEST_F(EMLayerRendererTest, ManyRendersKeepFewBitmaps) {
+  const auto wrapper = MakeContext();
+  const auto stack = MakeStack(3);
+  renderer.SetLayerManager(stack);
+  auto resident = [] {
+    long pages = 0, all = 0;
+    FILE* file = std::fopen("/proc/self/statm", "r");
+    if (!file || std::fscanf(file, "%ld %ld", &all, &pages) != 2) pages = 0;
+    if (file) std::fclose(file);
+    return pages / 256;
+  };
+  long first = 0;
+  for (int round = 0; round < 400; ++round) {
+    stack->SetLayerOpacity(round % stack->GetLayerCount(), round % 100);
+    RenderView(wrapper, WholeOf(kStackSize), 3);
+    if (round == 100) first = resident();
+  }
+  EXPECT_LT(resident(), first + 20) << "megabytes";
+}
+
+}  // namespace
