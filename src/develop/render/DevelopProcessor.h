@@ -227,7 +227,8 @@ class CDevelopProcessor : public TFilter<CDevelopProcessor, CDevelopParams> {
   int m_renderStatus = 0;
 
   // Images on the way, for the next render.
-  KeptImage m_developedCache, m_geometryCache, m_previewDevelopedCache, m_regionBaseCache, m_regionCache;
+  KeptImage m_developedCache, m_geometryCache, m_straightenedCache, m_previewDevelopedCache,
+      m_regionBaseCache, m_regionCache;
   CountedRef<CCloneHealCacheMgr> m_cloneHealCache = std::make_shared<CCloneHealCacheMgr>();
   RenderKey m_retouchKey;  // of that
 

@@ -77,7 +77,11 @@ void CDevelopProcessor::SetRenderRequest(const DevelopRenderRequest& request) {
     m_regionBaseCache.Release();
     m_unsharpMask.ReleaseCache();
   }
-  if (request.renderMode != 3) m_developedCache.Release(), m_geometryCache.Release();
+  if (request.renderMode != 3) {
+    m_developedCache.Release();
+    m_geometryCache.Release();
+    m_straightenedCache.Release();
+  }
   if (request.renderMode != 4) m_regionCache.Release();
   m_request = request;
 }
@@ -108,8 +112,8 @@ void CDevelopProcessor::InvalidateCaches(const CDevelopParams& params, const CDI
 }
 
 void CDevelopProcessor::ResetCaches() {
-  for (KeptImage* kept :
-       {&m_developedCache, &m_geometryCache, &m_previewDevelopedCache, &m_regionBaseCache, &m_regionCache})
+  for (KeptImage* kept : {&m_developedCache, &m_geometryCache, &m_straightenedCache, &m_previewDevelopedCache,
+                          &m_regionBaseCache, &m_regionCache})
     kept->Release();
   m_cloneHealCache = std::make_shared<CCloneHealCacheMgr>();
   m_localContrast.ClearMinMaxDIBs();

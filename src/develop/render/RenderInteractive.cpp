@@ -128,10 +128,15 @@ CDIBHandle CDevelopProcessor::RenderMode3(const CDIBHandle& source, const CDevel
 
   key.Add(isFinal, m_request.quality, params.Rotation.Active, params.Rotation.Rotate90,
           params.LensDistortion);
-  m_geometryCache.Expect(std::move(key));
+  m_geometryCache.Expect(key);
+  key.Add(params.Rotation.StraightenAngle, params.Perspective);
+  if (isFinal) key.Add(params.Crop);  // else the frame is still whole
   params.ReportTo(stages.Next(1));
-  CDIBHandle image =
-      ApplyGeometry(m_developedCache.image, params, {.skipsVignette = true, .usesCache = true});
+  if (!m_straightenedCache.Expect(std::move(key))) {
+    m_straightenedCache.image = ApplyGeometry(m_developedCache.image, params,
+                                              {.inPlace = true, .skipsVignette = true, .usesCache = true});
+  }
+  CDIBHandle image = m_straightenedCache.image;
   if (!image) return {};
 
   if (params.IsPostCropVignetteActive()) {
@@ -143,7 +148,7 @@ CDIBHandle CDevelopProcessor::RenderMode3(const CDIBHandle& source, const CDevel
                                         .m_dVignetteRoundness = vignette.Roundness.value,
                                         .m_nWidth = size.cx,
                                         .m_nHeight = size.cy});
-    if (!isFinal) tuning.m_rcCrop = GetCropRect(params.Crop, size);  // the frame is still whole
+    if (!isFinal) tuning.m_rcCrop = GetCropRect(params.Crop, size);
     tuning.ReportTo(stages.Next(1));
     image = CDevelopTuningPartIII().Run(image, &tuning);
     if (!image) return {};
@@ -155,7 +160,7 @@ CDIBHandle CDevelopProcessor::RenderMode3(const CDIBHandle& source, const CDevel
     image = MendRedEyes(image, params, image->GetRect(), full->GetSize(), image->GetSize(), false);
     if (!image) return {};
   }
-  if (image == m_geometryCache.image) image = CDIBFactory::GetInstance()->CopyDIB(image);
+  if (image == m_straightenedCache.image) image = CDIBFactory::GetInstance()->CopyDIB(image);
   if (image) m_renderStatus = 1;
   return image;
 }
