@@ -340,4 +340,19 @@ TEST_F(GeometryTest, WildParametersDoNoHarm) {
   }
 }
 
+TEST_F(GeometryTest, EdgesGoOnBesideWhatIsSquaredUp) {
+  const CDIBHandle source = NewDIB({.width = 120, .height = 80});
+  for (int y = 0; y < 80; ++y)
+    for (int x = 0; x < 120; ++x)
+      PixelRow<Bgr24>(*source, y)[x] = x < 3     ? Bgr24{0, 0, 255}
+                                       : x < 117 ? Bgr24{0, 255, 0}
+                                                 : Bgr24{255, 0, 0};
+  PerspectiveCorrectionFields fields = Narrower({120, 80});
+  fields.m_bKeepEdges = true;
+  const CDIBHandle result = Make<CPerspectiveCorrection>(source, fields);
+  const Bgr24* top = PixelRow<Bgr24>(*result, 74);
+  for (int x = 0; x < 5; ++x) EXPECT_EQ(top[x], (Bgr24{0, 0, 255})) << x;
+  for (int x = 115; x < 120; ++x) EXPECT_EQ(top[x], (Bgr24{255, 0, 0})) << x;
+}
+
 }  // namespace

@@ -85,7 +85,7 @@ bool CDNGLensCorrection::Render(const CDIB& source, const CDIB& output,
             locate(0, row, run, run.red);
             locate(planes > 2 ? 2 : 0, row, run, run.blue);
           }
-          sampler.MarkOutside(run, row, false);
+          sampler.MarkOutside(run, row, kFillOutside);
         });
       },
       [&](int row, int finished) { return row % 100 != 0 || progress.Report(finished, source.GetHeight()); });

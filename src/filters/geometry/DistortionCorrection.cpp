@@ -244,7 +244,7 @@ bool CDistortionCorrection::Render(const CDIB& source, const CDIB& output,
         if (profile) profile.Map(row, thread);
         auto find = [&](SampleRun& run) {
           locate(row, thread, run);
-          sampler.MarkOutside(run, row, params.m_bKeepEdges);
+          sampler.MarkOutside(run, row, params.m_bKeepEdges ? kOwnPlace : kFillOutside);
         };
         sampler.FillRow(output, row, find, [&](const SampleRun& run) { fringes.Reduce(run, output, row); });
       },

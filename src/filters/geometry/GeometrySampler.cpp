@@ -27,6 +27,8 @@ void SetFill(Rgba64& fill, int red, int green, int blue, bool transparent) {
 template <class Pixel>
 constexpr bool kCanTakeApart = std::is_same_v<Pixel, Bgr24> || std::is_same_v<Pixel, Rgba64>;
 
+double ToNearest(double at, int size) { return at > 0 ? std::min(at, size - 1.0) : 0; }
+
 // As numbers, and 64 bits wide like the places, so that the loop over them is vectorised.
 int64_t IsInside(double at, int size) { return int64_t{at >= 0} & int64_t{at < size}; }
 
@@ -165,7 +167,7 @@ GeometrySampler::GeometrySampler(const CDIB& source, const SamplerSettings& sett
 }
 GeometrySampler::~GeometrySampler() = default;
 
-void GeometrySampler::MarkOutside(SampleRun& run, int row, bool keepEdges) const {
+void GeometrySampler::MarkOutside(SampleRun& run, int row, OutsideRule rule) const {
   SampleRun::Places* channels[] = {&run.places, &run.red, &run.blue};
   const int count = run.hasOwnRedAndBlue ? 3 : 1;
   auto areAll = [&](const auto& holds) { return std::all_of(channels, channels + count, holds); };
@@ -175,10 +177,13 @@ void GeometrySampler::MarkOutside(SampleRun& run, int row, bool keepEdges) const
   for (int i = 0; i < run.count; ++i) {
     bool isBeside = !areAll([&](auto* places) { return IsInside(places->x[i], m_width); });
     bool isAbove = !areAll([&](auto* places) { return IsInside(places->y[i], m_height); });
-    run.isOutside[i] = !keepEdges && (isBeside || isAbove);
-    for (int c = 0; keepEdges && c < count; ++c) {
-      if (isBeside) channels[c]->x[i] = std::min(run.first + i, m_width - 1);
-      if (isAbove) channels[c]->y[i] = std::min(row, m_height - 1);
+    run.isOutside[i] = rule == kFillOutside && (isBeside || isAbove);
+    if (rule == kFillOutside) continue;
+    const bool isNearest = rule == kNearestEdge;
+    for (int c = 0; c < count; ++c) {
+      double &x = channels[c]->x[i], &y = channels[c]->y[i];
+      if (isBeside) x = ToNearest(isNearest ? x : run.first + i, m_width);
+      if (isAbove) y = ToNearest(isNearest ? y : row, m_height);
     }
   }
 }

@@ -35,15 +35,18 @@ struct SamplerSettings {
   bool nearestOnTransparent = false;  // a wholly transparent pixel spoils no mixture
 };
 
+// What pixels get whose place lies outside the source: the fill colour, or on that axis the pixel at their
+// own place in the output, or at the nearest edge.
+enum OutsideRule { kFillOutside, kOwnPlace, kNearestEdge };
+
 class GeometrySampler {
  public:
   // The source has 8 bits of grey, 24, 32 or 64, and stays while this is used.
   GeometrySampler(const CDIB& source, const SamplerSettings& settings);
   ~GeometrySampler();
 
-  // Finds the places that lie outside the source. With `keepEdges` none does: on that axis such a pixel takes
-  // its own place in the output, whose row this is.
-  void MarkOutside(SampleRun& run, int row, bool keepEdges) const;
+  // Finds the places that lie outside the source, and moves them where the rule says so.
+  void MarkOutside(SampleRun& run, int row, OutsideRule rule) const;
 
   // `out` is the run's first pixel, of the source's format.
   void Sample(const SampleRun& run, uint8_t* out) const;

@@ -198,7 +198,7 @@ bool CPerspectiveCorrection::Render(const CDIB& source, const CDIB& output,
       [&](int row) {
         sampler.FillRow(output, row, [&](SampleRun& run) {
           Locate(*projection, frame, row, run);
-          sampler.MarkOutside(run, row, params.m_bKeepEdges);
+          sampler.MarkOutside(run, row, params.m_bKeepEdges ? kNearestEdge : kFillOutside);
         });
       },
       [&](int, int finished) {

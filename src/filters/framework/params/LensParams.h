@@ -9,9 +9,9 @@
 #include "filters/framework/params/FieldRules.h"
 #include "filters/framework/params/LensFunModWrapper.h"
 
-// An output pixel whose source lies outside takes the nearest edge with m_bKeepEdges, else the background
-// colour, which m_bTransparentBackground makes transparent. m_bSmoothEdges softens the border. Interpolation
-// is 0 for the nearest pixel, 1 for bilinear and else bicubic.
+// What comes from outside the source takes the background colour, which m_bTransparentBackground makes
+// transparent; with m_bKeepEdges the nearest edge goes on, and under a lens pixels take those at their own
+// place. m_bSmoothEdges softens the border. Interpolation: 0 nearest pixel, 1 bilinear, else bicubic.
 
 struct CropFields {
   RECT m_rcCrop = {};
