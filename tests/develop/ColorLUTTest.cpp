@@ -147,22 +147,27 @@ TEST(ColorLUT, MapsRows) {
     std::minstd_rand random(7);
     FillNodes<uint16_t>(table, [&](size_t) { return static_cast<uint16_t>(random() >> 8); });
     const ColorLUTRows rows(table);
-    for (int count : {0, 1, 9, 10, 17, 18, 50000}) {
+    for (int count : {0, 1, 7, 8, 9, 10, 17, 18, 50000}) {
       std::vector<Bgr24> from(count + 1), expected(count + 1);
-      for (Bgr24& pixel : from)
-        pixel = {static_cast<uint8_t>(random() >> 8), static_cast<uint8_t>(random() >> 8),
-                 static_cast<uint8_t>(random() % 3 ? random() >> 8 : 255)};
-      for (int i = 0; i < count; ++i) {
+      std::vector<Rgba64> from16(count + 1), expected16(count + 1);
+      const auto draw = [&] { return random() % 3 ? static_cast<int>(random() >> 8 & 65535) : 65535; };
+      for (int i = 0; i <= count; ++i) {
         const auto widen = [](int level) { return static_cast<uint16_t>(level * 256 + 127); };
+        const auto narrow = [](int level) { return static_cast<uint8_t>(level >> 8); };
+        from[i] = expected[i] = {narrow(draw()), narrow(draw()), narrow(draw())};
+        from16[i] = expected16[i] = {static_cast<uint16_t>(draw()), static_cast<uint16_t>(draw()),
+                                     static_cast<uint16_t>(draw()), static_cast<uint16_t>(i)};
+        if (i == count) break;  // behind the row
         const uint16_t input[] = {widen(from[i].red), widen(from[i].green), widen(from[i].blue)};
         uint16_t output[3];
         table.Evaluate(input, output);
-        expected[i] = {static_cast<uint8_t>(output[2] >> 8), static_cast<uint8_t>(output[1] >> 8),
-                       static_cast<uint8_t>(output[0] >> 8)};
+        expected[i] = {narrow(output[2]), narrow(output[1]), narrow(output[0])};
+        table.Evaluate(&from16[i].red, &expected16[i].red);
       }
-      expected[count] = from[count];  // behind the row
       rows.Map(from.data(), from.data(), count);
       EXPECT_TRUE(from == expected) << count;
+      rows.Map(from16.data(), from16.data(), count);
+      EXPECT_TRUE(from16 == expected16) << count << " of 16 bits";
     }
   }
 }

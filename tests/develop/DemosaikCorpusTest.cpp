@@ -1,9 +1,4 @@
 // Mosaics made from a photograph, beside the photograph.
-#include <cairo.h>
-
-#include <cmath>
-#include <filesystem>
-
 #include "develop/detail/Ahd.h"
 #include "develop/detail/BayerTileRows.h"
 #include "develop/detail/Lmmse.h"
@@ -11,37 +6,21 @@
 
 namespace {
 
-class DemosaikCorpus : public ImagingTest {
- protected:
-  void SetUp() override {
-    if (!std::filesystem::exists(kCorpus)) GTEST_SKIP() << "no sample files";
-  }
-};
+using DemosaikCorpus = CorpusTest;
 
-// How near the picture is to the photograph in the sensor's colours, in dB.
+// In the sensor's colours.
 double Compare(const CDIBHandle& picture, const SampleFile& file) {
-  cairo_surface_t* truth = cairo_image_surface_create_from_png((kCorpus + "/raw/flower.png").c_str());
-  const unsigned char* bits = cairo_image_surface_get_data(truth);
-  const int stride = cairo_image_surface_get_stride(truth), width = cairo_image_surface_get_width(truth);
-  double linear[256], sum = 0;
+  double linear[256];
   for (int i = 0; i < 256; ++i)
     linear[i] = i <= 10 ? i / 255. / 12.92 : std::pow((i / 255. + 0.055) / 1.055, 2.4);
-  int64_t count = 0;
-  for (int y = 16; y < picture->GetHeight() - 16; ++y) {
-    for (int x = 16; x < picture->GetWidth() - 16; ++x) {
-      int column = x + file.skippedColumns, row = picture->GetHeight() - 1 - y;
-      if (file.isTurned) std::swap(column, row), column = width - 1 - column;
-      const unsigned char* bgr = bits + size_t(row) * stride + 4 * column;
-      for (int i = 0; i < 3; ++i) {
-        const double* line = file.matrix[i];
-        double expected = line[0] * linear[bgr[2]] + line[1] * linear[bgr[1]] + line[2] * linear[bgr[0]];
-        double error = WordsAt(picture, x, y)[i] / 65535. - expected;
-        sum += error * error, ++count;
-      }
+  return CompareToPhotograph(picture, file, [&](const unsigned char* bgr) {
+    std::array<double, 3> colors;
+    for (int i = 0; i < 3; ++i) {
+      const double* line = file.matrix[i];
+      colors[i] = line[0] * linear[bgr[2]] + line[1] * linear[bgr[1]] + line[2] * linear[bgr[0]];
     }
-  }
-  cairo_surface_destroy(truth);
-  return -10 * std::log10(sum / count);
+    return colors;
+  });
 }
 
 CDIBHandle Develop(const CDIBHandle& mosaic, const SampleFile& file, DemosaikFields fields) {

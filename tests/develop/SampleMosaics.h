@@ -1,12 +1,23 @@
 // The mosaics of the sample files, read without their format: all but the samples is known.
 #pragma once
 
+#include <cairo.h>
+
+#include <cmath>
+#include <filesystem>
 #include <fstream>
 
 #include "develop/detail/CFAPattern.h"
 #include "tests/develop/Mosaics.h"
 
 inline const std::string kCorpus = CORPUS;
+
+class CorpusTest : public ImagingTest {
+ protected:
+  void SetUp() override {
+    if (!std::filesystem::exists(kCorpus)) GTEST_SKIP() << "no sample files";
+  }
+};
 
 struct SampleFile {
   const char* name;
@@ -78,4 +89,29 @@ inline CDIBHandle ReadMosaic(const SampleFile& file) {
     }
   }
   return stream ? image : CDIBHandle();
+}
+
+// How near a picture of 64 bits is to the photograph, in dB, without its border. getExpected(bgr) makes three
+// channels from 0 to 1 of a pixel there.
+template <class GetExpected>
+double CompareToPhotograph(const CDIBHandle& picture, const SampleFile& file,
+                           const GetExpected& getExpected) {
+  cairo_surface_t* truth = cairo_image_surface_create_from_png((kCorpus + "/raw/flower.png").c_str());
+  const unsigned char* bits = cairo_image_surface_get_data(truth);
+  const int stride = cairo_image_surface_get_stride(truth), width = cairo_image_surface_get_width(truth);
+  double sum = 0;
+  int64_t count = 0;
+  for (int y = 16; y < picture->GetHeight() - 16; ++y) {
+    for (int x = 16; x < picture->GetWidth() - 16; ++x) {
+      int column = x + file.skippedColumns, row = picture->GetHeight() - 1 - y;
+      if (file.isTurned) std::swap(column, row), column = width - 1 - column;
+      const std::array<double, 3> expected = getExpected(bits + size_t(row) * stride + 4 * column);
+      for (int i = 0; i < 3; ++i) {
+        const double error = WordsAt(picture, x, y)[i] / 65535. - expected[i];
+        sum += error * error, ++count;
+      }
+    }
+  }
+  cairo_surface_destroy(truth);
+  return -10 * std::log10(sum / count);
 }

@@ -1,12 +1,9 @@
 // Tones and colours of raw pictures and of others, as the processor's stage applies them.
-#include <cairo.h>
-
-#include <cmath>
-#include <filesystem>
 #include <limits>
 #include <numeric>
 
 #include "develop/render/DevelopProcessor.h"
+#include "filters/geometry/Crop.h"
 #include "imaging/core/SaturateToInt.h"
 #include "tests/develop/SampleMosaics.h"
 #include "tests/filters/StopAtAnyCall.h"
@@ -103,14 +100,8 @@ CDIBHandle MakePicture(DIBPixelFormat format) {
 }
 
 CDIBHandle Crop(const CDIBHandle& image, const RECT& rect) {
-  DIBShape shape = image->GetShape();
-  shape.width = rect.right - rect.left, shape.height = rect.bottom - rect.top;
-  CDIBHandle part = NewDIB(shape);
-  const int bytes = image->GetBytesPerPixel();
-  for (int y = 0; y < shape.height; ++y)
-    std::memcpy(part->GetRow(y), image->GetRow(image->GetHeight() - rect.bottom + y) + rect.left * bytes,
-                static_cast<size_t>(shape.width) * bytes);
-  return part;
+  CCropParams params({.m_rcCrop = rect});
+  return CCrop().Run(image, &params);
 }
 
 // What the stage makes of it, raw or not, with the surroundings' levels that lighting needs.
@@ -134,34 +125,7 @@ class ToneStageTest : public ImagingTest {
   CDIBHandle whole;  // of which the source is a part
 };
 
-class ToneStageCorpus : public ImagingTest {
- protected:
-  void SetUp() override {
-    if (!std::filesystem::exists(kCorpus)) GTEST_SKIP() << "no sample files";
-  }
-};
-
-// In dB.
-double CompareToPhotograph(const CDIBHandle& picture, const SampleFile& file) {
-  cairo_surface_t* truth = cairo_image_surface_create_from_png((kCorpus + "/raw/flower.png").c_str());
-  const unsigned char* bits = cairo_image_surface_get_data(truth);
-  const int stride = cairo_image_surface_get_stride(truth), width = cairo_image_surface_get_width(truth);
-  double sum = 0;
-  int64_t count = 0;
-  for (int y = 16; y < picture->GetHeight() - 16; ++y) {
-    for (int x = 16; x < picture->GetWidth() - 16; ++x) {
-      int column = x + file.skippedColumns, row = picture->GetHeight() - 1 - y;
-      if (file.isTurned) std::swap(column, row), column = width - 1 - column;
-      const unsigned char* bgr = bits + size_t(row) * stride + 4 * column;
-      for (int i = 0; i < 3; ++i) {
-        const double error = WordsAt(picture, x, y)[i] / 65535. - bgr[2 - i] / 255.;
-        sum += error * error, ++count;
-      }
-    }
-  }
-  cairo_surface_destroy(truth);
-  return -10 * std::log10(sum / count);
-}
+using ToneStageCorpus = CorpusTest;
 
 TEST_F(ToneStageCorpus, ADemosaicedPhotographGetsItsColours) {
   for (const SampleFile* file : {&kRggb, &kGbrg, &kSix}) {
@@ -175,7 +139,10 @@ TEST_F(ToneStageCorpus, ADemosaicedPhotographGetsItsColours) {
     processor->SetRenderRequest(MakeRequest(*file));
     const CDIBHandle once = processor->ApplyRawToneAndColor(camera, {}, {});
     ASSERT_TRUE(once);
-    EXPECT_GT(CompareToPhotograph(once, *file), file == &kSix ? 36 : 38) << file->name;
+    const double nearness = CompareToPhotograph(once, *file, [](const unsigned char* bgr) {
+      return std::array{bgr[2] / 255., bgr[1] / 255., bgr[0] / 255.};
+    });
+    EXPECT_GT(nearness, file == &kSix ? 36 : 38) << file->name;
     CDIBHandle twice = processor->ApplyRawToneAndColor(camera, {}, {.finishes = false});
     twice = processor->ApplyRawToneAndColor(twice, {}, {.rendersCamera = false, .inPlace = true});
     EXPECT_TRUE(SamePixels(once, twice)) << file->name;

@@ -17,6 +17,10 @@ Bgr24 MapPixel(const CColorLUT& table, Bgr24 pixel) {
   const auto narrow = [](uint16_t value) { return static_cast<uint8_t>(value >> 8); };
   return {narrow(values[2]), narrow(values[1]), narrow(values[0])};
 }
+Rgba64 MapPixel(const CColorLUT& table, Rgba64 pixel) {
+  table.Evaluate(&pixel.red, &pixel.red);
+  return pixel;
+}
 
 #ifdef __x86_64__
 
@@ -38,28 +42,71 @@ AVX2_INLINE __m256i DivideBy65535(__m256i numbers) {
   return _mm256_srli_epi32(_mm256_add_epi32(more, _mm256_set1_epi32(1)), 16);
 }
 
-// Eight pixels at a time, with the sums of the plain form: the shares of the way through a cell are sorted
-// for all of them at once, then each pixel weighs its four corners.
-AVX2 int MapWide(const InterpolationParams<uint16_t>& params, const Nodes& nodes, const uint8_t* from,
-                 uint8_t* to, int count) {
-  const __m256i kLow = _mm256_set1_epi32(0xFFFF), kHalf = _mm256_set1_epi32(32767);
+AVX2_INLINE __m128i Load(const void* from) { return _mm_loadu_si128(static_cast<const __m128i*>(from)); }
+AVX2_INLINE void Store(void* to, __m128i values) { _mm_storeu_si128(static_cast<__m128i*>(to), values); }
+
+// Eight pixels as levels of 16 bits: blue, green and red.
+AVX2_INLINE void LoadLevels(const Bgr24* from, __m256i levels[3]) {
   const __m256i kSpread = _mm256_setr_epi8(-1, 0, 1, 2, -1, 3, 4, 5, -1, 6, 7, 8, -1, 9, 10, 11,  //
                                            -1, 0, 1, 2, -1, 3, 4, 5, -1, 6, 7, 8, -1, 9, 10, 11);
+  const __m256i pixels = _mm256_shuffle_epi8(_mm256_set_m128i(Load(from + 4), Load(from)), kSpread);
+  for (int i = 0; i < 3; ++i)
+    levels[i] = _mm256_or_si256(_mm256_and_si256(_mm256_srli_epi32(pixels, 8 * i), _mm256_set1_epi32(0xFF00)),
+                                _mm256_set1_epi32(127));
+}
+// From both, a half of each pixel of 64 bits.
+template <int half>
+AVX2_INLINE __m256i TakeHalves(__m256 first, __m256 second) {
+  const __m256 pairs = _mm256_shuffle_ps(first, second, half == 0 ? 0x88 : 0xDD);  // of each in turn
+  return _mm256_permute4x64_epi64(_mm256_castps_si256(pairs), 0xD8);
+}
+AVX2_INLINE void LoadLevels(const Rgba64* from, __m256i levels[3]) {
+  const __m256 first = _mm256_loadu_ps(reinterpret_cast<const float*>(from)),
+               second = _mm256_loadu_ps(reinterpret_cast<const float*>(from + 4));
+  const __m256i redGreen = TakeHalves<0>(first, second), blueAlpha = TakeHalves<1>(first, second);
+  levels[0] = _mm256_and_si256(blueAlpha, _mm256_set1_epi32(0xFFFF));
+  levels[1] = _mm256_srli_epi32(redGreen, 16);
+  levels[2] = _mm256_and_si256(redGreen, _mm256_set1_epi32(0xFFFF));
+}
+
+// From the colours of 16 bits of pixels i and i + 4.
+AVX2_INLINE void StorePixels(const __m256i colors[4], const Bgr24*, Bgr24* to) {
   const __m128i kTogether = _mm_setr_epi8(0, 1, 2, 4, 5, 6, 8, 9, 10, 12, 13, 14, -1, -1, -1, -1);
+  __m256i bytes[4];
+  for (int i = 0; i < 4; ++i) bytes[i] = _mm256_srli_epi32(colors[i], 8);
+  const __m256i packed =
+      _mm256_packus_epi16(_mm256_packus_epi32(bytes[0], bytes[1]), _mm256_packus_epi32(bytes[2], bytes[3]));
+  const __m128i low = _mm_shuffle_epi8(_mm256_castsi256_si128(packed), kTogether),
+                high = _mm_shuffle_epi8(_mm256_extracti128_si256(packed, 1), kTogether);
+  uint8_t* result = &to->blue;
+  Store(result, _mm_or_si128(low, _mm_slli_si128(high, 12)));
+  _mm_storel_epi64(reinterpret_cast<__m128i*>(result + 16), _mm_srli_si128(high, 4));
+}
+AVX2_INLINE void StorePixels(const __m256i colors[4], const Rgba64* from, Rgba64* to) {
+  for (int i = 0; i < 4; i += 2) {
+    __m256i words = _mm256_packus_epi32(colors[i], colors[i + 1]);  // blue, green, red and nothing
+    words = _mm256_shufflehi_epi16(_mm256_shufflelo_epi16(words, 0xC6), 0xC6);
+    Store(to + i, _mm_blend_epi16(_mm256_castsi256_si128(words), Load(from + i), 0x88));
+    Store(to + i + 4, _mm_blend_epi16(_mm256_extracti128_si256(words, 1), Load(from + i + 4), 0x88));
+  }
+}
+
+// Eight pixels at a time, with the sums of the plain form: the shares of the way through a cell are sorted
+// for all of them at once, then each pixel weighs its four corners.
+template <class Pixel>
+AVX2 int MapWide(const InterpolationParams<uint16_t>& params, const Nodes& nodes, const Pixel* from,
+                 Pixel* to, int count) {
+  const __m256i kLow = _mm256_set1_epi32(0xFFFF), kHalf = _mm256_set1_epi32(32767);
+  const int read = sizeof(Pixel) == 3 ? 10 : 8;  // bytes are read four behind their pixels
   int x = 0;
-  // A group reads four bytes behind its pixels.
-  for (; x + 10 <= count; x += 8) {
-    const uint8_t* row = from + 3 * x;
-    const __m256i pixels =
-        _mm256_shuffle_epi8(_mm256_set_m128i(_mm_loadu_si128(reinterpret_cast<const __m128i*>(row + 12)),
-                                             _mm_loadu_si128(reinterpret_cast<const __m128i*>(row))),
-                            kSpread);
+  for (; x + read <= count; x += 8) {
+    __m256i levels[3];
+    LoadLevels(from + x, levels);
     __m256i lowest = _mm256_setzero_si256();
     __m256i ways[3];               // for each input the share, and below it the step to the next node
     for (int i = 0; i < 3; ++i) {  // blue first
-      const __m256i level = _mm256_and_si256(_mm256_srli_epi32(pixels, 8 * i), _mm256_set1_epi32(0xFF00));
-      const __m256i scaled = _mm256_mullo_epi32(_mm256_or_si256(level, _mm256_set1_epi32(127)),
-                                                _mm256_set1_epi32(static_cast<int>(params.domain[2 - i])));
+      const __m256i scaled =
+          _mm256_mullo_epi32(levels[i], _mm256_set1_epi32(static_cast<int>(params.domain[2 - i])));
       const __m256i place = _mm256_add_epi32(scaled, DivideBy65535(_mm256_add_epi32(scaled, kHalf)));
       const __m256i stride = _mm256_set1_epi32(static_cast<int>(params.stride[i] / 3));
       lowest = _mm256_add_epi32(lowest, _mm256_mullo_epi32(_mm256_srli_epi32(place, 16), stride));
@@ -92,15 +139,9 @@ AVX2 int MapWide(const InterpolationParams<uint16_t>& params, const Nodes& nodes
       // Half goes up, and on the way down so does one more.
       const __m256i isUp = _mm256_cmpeq_epi32(_mm256_max_epu32(sum, start), sum);
       sum = _mm256_add_epi32(_mm256_add_epi32(sum, _mm256_set1_epi32(32768)), isUp);
-      mapped[i] = _mm256_srli_epi32(DivideBy65535(sum), 8);
+      mapped[i] = DivideBy65535(sum);
     }
-    const __m256i packed = _mm256_packus_epi16(_mm256_packus_epi32(mapped[0], mapped[1]),
-                                               _mm256_packus_epi32(mapped[2], mapped[3]));
-    const __m128i low = _mm_shuffle_epi8(_mm256_castsi256_si128(packed), kTogether),
-                  high = _mm_shuffle_epi8(_mm256_extracti128_si256(packed, 1), kTogether);
-    uint8_t* result = to + 3 * x;
-    _mm_storeu_si128(reinterpret_cast<__m128i*>(result), _mm_or_si128(low, _mm_slli_si128(high, 12)));
-    _mm_storel_epi64(reinterpret_cast<__m128i*>(result + 16), _mm_srli_si128(high, 4));
+    StorePixels(mapped, from + x, to + x);
   }
   return x;
 }
@@ -123,10 +164,14 @@ ColorLUTRows::ColorLUTRows(const CColorLUT& table) : m_table(table) {
 #endif
 }
 
-void ColorLUTRows::Map(const Bgr24* from, Bgr24* to, int count) const {
+template <class Pixel>
+void ColorLUTRows::MapPixels(const Pixel* from, Pixel* to, int count) const {
   int x = 0;
 #ifdef __x86_64__
-  if (!m_nodes.empty()) x = MapWide(m_table.GetParams(), m_nodes, &from->blue, &to->blue, count);
+  if (!m_nodes.empty()) x = MapWide(m_table.GetParams(), m_nodes, from, to, count);
 #endif
   for (; x < count; ++x) to[x] = MapPixel(m_table, from[x]);
 }
+
+void ColorLUTRows::Map(const Bgr24* from, Bgr24* to, int count) const { MapPixels(from, to, count); }
+void ColorLUTRows::Map(const Rgba64* from, Rgba64* to, int count) const { MapPixels(from, to, count); }

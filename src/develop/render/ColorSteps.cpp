@@ -11,14 +11,14 @@ namespace {
 // In per cent, from what masks add up to.
 int ToSaturation(double sum) { return SaturateToInt(std::round(sum)); }
 
+// With a saturation from 0 to 65535 before the colours.
 template <class Pixel>
-Pixel MapColor(const CColorLUT& table, Pixel pixel, const uint16_t* saturation) {
+Pixel MapColor(const CColorLUT& table, uint16_t saturation, Pixel pixel) {
   constexpr bool kIsByte = sizeof(typename Pixel::Channel) == 1;
   const auto widen = [](int level) { return static_cast<uint16_t>(kIsByte ? level * 256 + 127 : level); };
-  uint16_t input[] = {saturation ? *saturation : uint16_t{0}, widen(pixel.red), widen(pixel.green),
-                      widen(pixel.blue)};
+  const uint16_t input[] = {saturation, widen(pixel.red), widen(pixel.green), widen(pixel.blue)};
   uint16_t output[3];
-  table.Evaluate(saturation ? input : input + 1, output);
+  table.Evaluate(input, output);
   const auto narrow = [](int value) {
     return static_cast<typename Pixel::Channel>(kIsByte ? value >> 8 : value);
   };
@@ -35,8 +35,7 @@ ColorSteps<Pixel>::ColorSteps(const CDevelopParams& params, const CAdvancedColor
   constexpr int kMost = kFull<Pixel>;
   if (colors && colors->GetMode() != 2)
     m_saturations = LocalAmounts(params, kLocalSaturation, &LocalAdjustment::Saturation);
-  if constexpr (std::is_same_v<Pixel, Bgr24>)
-    if (colors && colors->GetMode() != 0) m_rows.emplace(*colors->GetColorLUT());
+  if (colors && colors->GetMode() != 0) m_rows.emplace(*colors->GetColorLUT());
   if (colors && colors->GetMode() == 0 &&
       std::ranges::any_of(colors->GetHueCurves().lightness, [](int value) { return value != 0; })) {
     m_lightnessShares.resize(2 * size_t{kMost} + 1);
@@ -85,13 +84,14 @@ void ColorSteps<Pixel>::Apply(int y, int first, int count, Pixel* pixels) const 
 
 template <class Pixel>
 void ColorSteps<Pixel>::MapColors(int count, const double* saturations, Pixel* pixels) const {
-  if constexpr (std::is_same_v<Pixel, Bgr24>)
-    if (!saturations) return m_rows->Map(pixels, pixels, count);
+  if (!saturations) return m_rows->Map(pixels, pixels, count);
   for (int x = 0; x < count; ++x) {
-    const int saturation = saturations ? std::clamp(ToSaturation(saturations[x]), -100, 100) : 0;
+    const int saturation = std::clamp(ToSaturation(saturations[x]), -100, 100);
     const auto input = static_cast<uint16_t>(((saturation + 100) * 65535 + 100) / 200);
-    pixels[x] = saturation == 0 ? MapColor(*m_colors->GetColorLUT(), pixels[x], nullptr)
-                                : MapColor(*m_colors->GetSaturationLUT(), pixels[x], &input);
+    if (saturation == 0)
+      m_rows->Map(pixels + x, pixels + x, 1);
+    else
+      pixels[x] = MapColor(*m_colors->GetSaturationLUT(), input, pixels[x]);
   }
 }
 

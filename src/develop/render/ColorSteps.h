@@ -29,7 +29,7 @@ class ColorSteps {
 
   const MaskPlaces& m_places;
   const CAdvancedColorProcessor* m_colors;
-  std::optional<ColorLUTRows> m_rows;  // of its table, for bytes
+  std::optional<ColorLUTRows> m_rows;  // of its table
   LocalAmounts m_saturations;
   std::vector<float> m_lightnessShares;  // by the sum of the largest and the smallest channel
   ChannelTables<Pixel> m_style;

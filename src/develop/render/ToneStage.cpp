@@ -24,7 +24,7 @@ struct ToneWork {
 
   const bool isRaw, rendersCamera, isTuned;  // by masks
   ToneFrame frame;
-  bool wantsHistograms;
+  bool wantsHistograms = false;
   std::optional<ToneSamples> samples;
   CDIBHandle preview;  // that they are taken from, when the filter changes them
   std::optional<TuningMasks> shownMask;
