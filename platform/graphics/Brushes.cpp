@@ -25,6 +25,19 @@ class BitmapBrush : public ComObject<ID2D1BitmapBrush>, public BrushContent {
   void SetExtendModeY(D2D1_EXTEND_MODE mode) override { shown.extendModeY = mode; }
 };
 
+class SolidColorBrush : public ComObject<ID2D1SolidColorBrush>, public BrushContent {
+ public:
+  explicit SolidColorBrush(BrushContent content) : BrushContent(std::move(content)) {}
+  void SetOpacity(float value) override { opacity = value; }
+};
+
+// Its last pixels go on for ever.
+BrushContent WholeOf(ID2D1Bitmap* bitmap) {
+  const D2D1_SIZE_F size = bitmap->GetSize();
+  return {ComPtr<ID2D1Image>::Share(bitmap),
+          {{0, 0, size.width, size.height}, D2D1_EXTEND_MODE_CLAMP, D2D1_EXTEND_MODE_CLAMP}};
+}
+
 }  // namespace
 
 ComPtr<ID2D1ImageBrush> NewImageBrush(ID2D1Image* image, const D2D1_IMAGE_BRUSH_PROPERTIES& properties) {
@@ -32,10 +45,11 @@ ComPtr<ID2D1ImageBrush> NewImageBrush(ID2D1Image* image, const D2D1_IMAGE_BRUSH_
 }
 
 ComPtr<ID2D1BitmapBrush> NewBitmapBrush(ID2D1Bitmap* bitmap) {
-  D2D1_SIZE_F size = bitmap->GetSize();
-  return ComPtr<ID2D1BitmapBrush>(
-      new BitmapBrush({ComPtr<ID2D1Image>::Share(bitmap),
-                       {{0, 0, size.width, size.height}, D2D1_EXTEND_MODE_CLAMP, D2D1_EXTEND_MODE_CLAMP}}));
+  return ComPtr<ID2D1BitmapBrush>(new BitmapBrush(WholeOf(bitmap)));
+}
+
+ComPtr<ID2D1SolidColorBrush> NewSolidColorBrush(ID2D1Bitmap* pixel) {
+  return ComPtr<ID2D1SolidColorBrush>(new SolidColorBrush(WholeOf(pixel)));
 }
 
 ComPtr<ID2D1Image> Fill(const EffectHome& home, const BrushStroke& stroke) {

@@ -7,6 +7,8 @@ namespace platform {
 
 ComPtr<ID2D1ImageBrush> NewImageBrush(ID2D1Image* image, const D2D1_IMAGE_BRUSH_PROPERTIES& properties);
 ComPtr<ID2D1BitmapBrush> NewBitmapBrush(ID2D1Bitmap* bitmap);
+// The bitmap is one pixel in the colour.
+ComPtr<ID2D1SolidColorBrush> NewSolidColorBrush(ID2D1Bitmap* pixel);
 
 struct BrushStroke {
   ID2D1Brush* brush;

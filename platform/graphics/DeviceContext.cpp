@@ -1,5 +1,6 @@
 // The factory of all drawing, its devices and their contexts.
 #include <algorithm>
+#include <cmath>
 
 #include "platform/graphics/Adapters.h"
 #include "platform/graphics/Brushes.h"
@@ -64,6 +65,18 @@ class DeviceContext : public ComObject<ID2D1DeviceContext> {
     return bitmap ? S_OK : E_INVALIDARG;
   }
 
+  HRESULT CreateSolidColorBrush(const D2D1_COLOR_F& color, ID2D1SolidColorBrush** brush) override {
+    *brush = nullptr;
+    auto byte = [&](float part) { return static_cast<BYTE>(std::clamp(part, 0.0f, 1.0f) * 255 + 0.5f); };
+    const BYTE pixel[] = {byte(color.b * color.a), byte(color.g * color.a), byte(color.r * color.a),
+                          byte(color.a)};
+    const D2D1_BITMAP_PROPERTIES kind = {{DXGI_FORMAT_B8G8R8A8_UNORM, D2D1_ALPHA_MODE_PREMULTIPLIED}};
+    ComPtr<ID2D1Bitmap> bitmap;
+    HRESULT result = CreateBitmap({1, 1}, pixel, sizeof(pixel), &kind, bitmap.Put());
+    if (SUCCEEDED(result)) *brush = NewSolidColorBrush(bitmap.Get()).Detach();
+    return result;
+  }
+
   void BeginDraw() override {}
   HRESULT EndDraw(D2D1_TAG*, D2D1_TAG*) override { return std::exchange(m_result, S_OK); }
   HRESULT Flush(D2D1_TAG*, D2D1_TAG*) override { return m_result; }
@@ -88,6 +101,22 @@ class DeviceContext : public ComObject<ID2D1DeviceContext> {
     Keep(Answer([&] {
       Draw(Fill(m_home, {.brush = brush, .transform = m_transform, .filled = rect}).Get(), nullptr);
     }));
+  }
+  void DrawLine(D2D1_POINT_2F from, D2D1_POINT_2F to, ID2D1Brush* brush, float width) override {
+    const float x = to.x - from.x, y = to.y - from.y, length = std::hypot(x, y), half = width / 2;
+    const D2D1_MATRIX_3X2_F transform = m_transform;
+    // A rectangle that is turned to where the line lies.
+    m_transform =
+        D2D1_MATRIX_3X2_F{x / length, y / length, -y / length, x / length, from.x, from.y} * transform;
+    if (length > 0) FillRectangle({0, -half, length, half}, brush);
+    m_transform = transform;
+  }
+  void DrawRectangle(const D2D1_RECT_F& r, ID2D1Brush* brush, float width) override {
+    const float half = width / 2;
+    FillRectangle({r.left - half, r.top - half, r.right + half, r.top + half}, brush);
+    FillRectangle({r.left - half, r.bottom - half, r.right + half, r.bottom + half}, brush);
+    FillRectangle({r.left - half, r.top + half, r.left + half, r.bottom - half}, brush);
+    FillRectangle({r.right - half, r.top + half, r.right + half, r.bottom - half}, brush);
   }
   void FillOpacityMask(ID2D1Bitmap* mask, ID2D1Brush* brush, const D2D1_RECT_F* destination,
                        const D2D1_RECT_F* source) override {

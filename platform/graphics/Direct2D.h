@@ -58,6 +58,12 @@ struct D2D1_MATRIX_3X2_F {
   float m11, m12, m21, m22, dx, dy;
   bool operator==(const D2D1_MATRIX_3X2_F&) const = default;
 };
+// One after the other.
+constexpr D2D1_MATRIX_3X2_F operator*(const D2D1_MATRIX_3X2_F& a, const D2D1_MATRIX_3X2_F& b) {
+  return {a.m11 * b.m11 + a.m12 * b.m21,      a.m11 * b.m12 + a.m12 * b.m22,
+          a.m21 * b.m11 + a.m22 * b.m21,      a.m21 * b.m12 + a.m22 * b.m22,
+          a.dx * b.m11 + a.dy * b.m21 + b.dx, a.dx * b.m12 + a.dy * b.m22 + b.dy};
+}
 
 enum D2D1_BITMAP_OPTIONS : UINT {
   D2D1_BITMAP_OPTIONS_NONE = 0,
@@ -130,6 +136,10 @@ struct ID2D1BitmapBrush : ID2D1Brush {
   virtual void SetExtendModeX(D2D1_EXTEND_MODE mode) = 0;
   virtual void SetExtendModeY(D2D1_EXTEND_MODE mode) = 0;
 };
+struct ID2D1SolidColorBrush : ID2D1Brush {
+  using Base = ID2D1Brush;
+  static constexpr GUID kIid{0x2C90E5D2, 0x7F18, 0x4B6A, {0x8D, 0x35, 0x61, 0x1A, 0xE9, 0x04, 0x20, 0x0B}};
+};
 struct D2D1_IMAGE_BRUSH_PROPERTIES {
   D2D1_RECT_F sourceRectangle;  // the part that is shown
   D2D1_EXTEND_MODE extendModeX, extendModeY;
@@ -170,6 +180,9 @@ enum D2D1_ANTIALIAS_MODE : UINT {
 };
 using D2D1_TAG = uint64_t;
 
+// The device is gone, and everything on it has to be made anew.
+inline constexpr HRESULT D2DERR_RECREATE_TARGET = static_cast<HRESULT>(0x8899000C);
+
 // Draws at once. The first failure of a drawing is kept: Flush answers it, and EndDraw answers and clears it.
 struct ID2D1DeviceContext : IUnknown {
   static constexpr GUID kIid{0x2C90E5D2, 0x7F18, 0x4B6A, {0x8D, 0x35, 0x61, 0x1A, 0xE9, 0x04, 0x20, 0x04}};
@@ -189,6 +202,7 @@ struct ID2D1DeviceContext : IUnknown {
   virtual HRESULT CreateImageBrush(ID2D1Image* image, const D2D1_IMAGE_BRUSH_PROPERTIES* properties,
                                    ID2D1ImageBrush** brush) = 0;
   virtual HRESULT CreateBitmapBrush(ID2D1Bitmap* bitmap, ID2D1BitmapBrush** brush) = 0;
+  virtual HRESULT CreateSolidColorBrush(const D2D1_COLOR_F& color, ID2D1SolidColorBrush** brush) = 0;
 
   virtual void BeginDraw() = 0;
   virtual HRESULT EndDraw(D2D1_TAG* tag1 = nullptr, D2D1_TAG* tag2 = nullptr) = 0;
@@ -203,6 +217,9 @@ struct ID2D1DeviceContext : IUnknown {
   virtual void GetTransform(D2D1_MATRIX_3X2_F* matrix) const = 0;
   virtual void SetAntialiasMode(D2D1_ANTIALIAS_MODE mode) = 0;  // edges are smooth whatever is set
   virtual void FillRectangle(const D2D1_RECT_F& rect, ID2D1Brush* brush) = 0;
+  // Lines with the place in their middle, in one colour.
+  virtual void DrawLine(D2D1_POINT_2F from, D2D1_POINT_2F to, ID2D1Brush* brush, float width = 1) = 0;
+  virtual void DrawRectangle(const D2D1_RECT_F& rect, ID2D1Brush* brush, float width = 1) = 0;
   // Fills through the alpha of the mask, whose source part is stretched over the destination. No rectangle
   // stands for the whole mask.
   virtual void FillOpacityMask(ID2D1Bitmap* mask, ID2D1Brush* brush, const D2D1_RECT_F* destination = nullptr,

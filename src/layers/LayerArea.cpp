@@ -3,12 +3,6 @@
 #include <algorithm>
 #include <cmath>
 
-D2D1_MATRIX_3X2_F operator*(const D2D1_MATRIX_3X2_F& a, const D2D1_MATRIX_3X2_F& b) {
-  return {a.m11 * b.m11 + a.m12 * b.m21,      a.m11 * b.m12 + a.m12 * b.m22,
-          a.m21 * b.m11 + a.m22 * b.m21,      a.m21 * b.m12 + a.m22 * b.m22,
-          a.dx * b.m11 + a.dy * b.m21 + b.dx, a.dx * b.m12 + a.dy * b.m22 + b.dy};
-}
-
 bool IsInvertible(const D2D1_MATRIX_3X2_F& m) {
   const double area = double{m.m11} * m.m22 - double{m.m12} * m.m21;
   return area != 0 && std::isfinite(area + m.dx + m.dy);

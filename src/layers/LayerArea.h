@@ -6,9 +6,6 @@
 
 inline constexpr D2D1_MATRIX_3X2_F kIdentityMatrix = {1, 0, 0, 1, 0, 0};
 
-// One after the other.
-D2D1_MATRIX_3X2_F operator*(const D2D1_MATRIX_3X2_F& first, const D2D1_MATRIX_3X2_F& second);
-
 // A matrix that squeezes everything into a line, or is none, shows nothing.
 bool IsInvertible(const D2D1_MATRIX_3X2_F& matrix);
 

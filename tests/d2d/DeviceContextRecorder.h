@@ -34,6 +34,7 @@ struct RecordedDeviceContext : ComObject<ID2D1DeviceContext> {
     return E_NOTIMPL;
   }
   HRESULT CreateBitmapBrush(ID2D1Bitmap*, ID2D1BitmapBrush**) override { return E_NOTIMPL; }
+  HRESULT CreateSolidColorBrush(const D2D1_COLOR_F&, ID2D1SolidColorBrush**) override { return E_NOTIMPL; }
   void BeginDraw() override {}
   HRESULT EndDraw(D2D1_TAG*, D2D1_TAG*) override { return S_OK; }
   HRESULT Flush(D2D1_TAG*, D2D1_TAG*) override { return S_OK; }
@@ -44,6 +45,8 @@ struct RecordedDeviceContext : ComObject<ID2D1DeviceContext> {
   void GetTransform(D2D1_MATRIX_3X2_F* matrix) const override { *matrix = {1, 0, 0, 1, 0, 0}; }
   void SetAntialiasMode(D2D1_ANTIALIAS_MODE) override {}
   void FillRectangle(const D2D1_RECT_F&, ID2D1Brush*) override {}
+  void DrawLine(D2D1_POINT_2F, D2D1_POINT_2F, ID2D1Brush*, float) override {}
+  void DrawRectangle(const D2D1_RECT_F&, ID2D1Brush*, float) override {}
   void FillOpacityMask(ID2D1Bitmap*, ID2D1Brush*, const D2D1_RECT_F*, const D2D1_RECT_F*) override {}
   void DrawImage(ID2D1Image*, const D2D1_POINT_2F*, const D2D1_RECT_F*, D2D1_INTERPOLATION_MODE,
                  D2D1_COMPOSITE_MODE) override {}

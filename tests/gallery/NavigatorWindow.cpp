@@ -3,9 +3,14 @@
 #include <chrono>
 #include <thread>
 
+#include "d2d/Direct2DUtils.h"
 #include "filters/geometry/Resample.h"
 #include "foundation/text/ResourceStrings.h"
 #include "imaging/core/DIBFactory.h"
+#include "imaging/core/DIBMasks.h"
+#include "imaging/processing/AlphaChannel.h"
+#include "layers/AdjustmentKinds.h"
+#include "layers/EMLayerRenderer.h"
 #include "platform/controls/SoftShapes.h"
 #include "platform/desktop/MemoryDesktop.h"
 #include "platform/dialog/ModalLoop.h"
@@ -43,10 +48,31 @@ HWND AddNavigator(HWND parent, int x, int y, int side, bool isChild) {
   return navigator;
 }
 
+// The photo with a hole, half of it without colours, and a small turned copy on it.
+std::shared_ptr<CEMLayerRenderer>* NewLayers(const CDIBHandle& photo) {
+  auto stack = std::make_shared<CEMMultiLayerManager>();
+  stack->InsertLayer(CreateAlphaPatternImage(photo), 0);
+  stack->SetLayerAdjustmentSettings(stack->AddBlankLayer(0), [] {
+    auto settings = std::make_shared<CAdjustmentLayerSaturationSettings>();
+    settings->Saturation = 0;
+    return settings;
+  }());
+  const SIZE size = photo->GetSize();
+  stack->SetLayerMask(1, CreateGradientMaskDIB(size, {0, 0}, {size.cx, 0}), false);
+  stack->InsertLayer(photo, 2);
+  stack->SetLayerOpacity(2, 80);
+  stack->SetLayerTransform(2, {0.3f, 0.1f, -0.1f, 0.3f, 0.6f * static_cast<float>(size.cx), 100});
+  stack->SelectTopLayer();
+  auto renderer = std::make_shared<CEMLayerRenderer>();
+  renderer->SetLayerManager(stack);
+  return new std::shared_ptr<CEMLayerRenderer>(renderer);
+}
+
 }  // namespace
 
 int ShowNavigator(platform::MemoryDesktop* memory, const std::string& file) {
   CDIBFactory::Startup();
+  CreateD2DFactory();
   g_hResourceModule = GetModuleHandleW(nullptr);
   const CDIBHandle small = ReadPhoto(PHOTO);
   if (!small) return 1;
@@ -55,14 +81,18 @@ int ShowNavigator(platform::MemoryDesktop* memory, const std::string& file) {
 
   Page page;
   tests::PhotoView view(&page, {Scaled(220), Scaled(10), Scaled(750), Scaled(470)}, photo);
-  HWND beside = AddNavigator(page, 10, 10, 200, true);
-  HWND empty = AddNavigator(page, 10, 270, 200, true);
+  HWND beside = AddNavigator(page, 10, 10, 150, true);
+  HWND layered = AddNavigator(page, 10, 170, 150, true);
+  HWND empty = AddNavigator(page, 10, 330, 140, true);
   SendMessageW(empty, kSurveySetGround, RGB(90, 90, 90), RGB(60, 60, 60));
   HWND floating = AddNavigator(page, 800, 60, 160, false);
   view.Connect(floating);
   view.Connect(beside);
+  view.Connect(layered);
   for (HWND navigator : {beside, floating})
     SendMessageW(navigator, kSurveyShrinkNow, 0, reinterpret_cast<LPARAM>(&photo));
+  SendMessageW(layered, kSurveySetLayers, 0, reinterpret_cast<LPARAM>(NewLayers(photo)));
+  SetWindowPos(layered, nullptr, Scaled(10), Scaled(170), 0, 0, SWP_NOSIZE | SWP_NOZORDER);
   view.ScrollTo({Scaled(500), Scaled(400)});
   page.ShowWindow(SW_SHOW);
   if (memory) {

@@ -279,6 +279,22 @@ TEST_F(EMLayerRendererTest, PreviewsAreSmall) {
   EXPECT_FALSE(stack->GetFullCompositeCache().GetPreviewDIB());
 }
 
+TEST_F(EMLayerRendererTest, AFullDeviceChangesNothing) {
+  const auto stack = std::make_shared<CEMMultiLayerManager>();
+  for (int i = 0; i < 3; ++i) stack->InsertLayer(Waves({1000, 800}, i, kFormat32, true), i);
+  stack->SetLayerOpacity(1, 40);
+  stack->SelectLayerAt(2, kEditImage);
+  renderer.SetLayerManager(stack);
+  for (size_t megabytes : {1, 4, 7, 10, 13, 100}) {
+    platform::SetGraphics({.memory = megabytes << 20});
+    const CDIBHandle merged = renderer.MergeLayersToDIB(2, 1);
+    EXPECT_EQ(stack->GetLayerOpacity(1), merged ? 100u : 40u) << megabytes;
+    EXPECT_EQ(stack->MergeLayerDown(2, merged, {}), merged ? 1 : 2) << megabytes;
+    if (merged) break;
+    EXPECT_LT(megabytes, 100u);
+  }
+}
+
 // What was given back is used again, also while a cache still shows it.
 TEST_F(EMLayerRendererTest, ManyRendersKeepFewBitmaps) {
   const auto wrapper = MakeContext();

@@ -225,4 +225,56 @@ TEST_F(BrushesTest, SumsPatternsAndPicturesOfOtherSizes) {
   EXPECT_EQ(std::count(dissolved.begin(), dissolved.end(), 0xFF0000FF), 10000 - shown);
 }
 
+TEST_F(BrushesTest, LinesHaveTheirPlaceInTheMiddle) {
+  constexpr D2D1_SIZE_U kSize = {12, 10};
+  constexpr D2D1_COLOR_F kColor = {1, 0.5f, 0, 0.5f};
+  const struct {
+    const char* name;
+    std::function<void(ID2D1DeviceContext&, ID2D1Brush*)> draw;
+    std::function<void(cairo_t*)> expected;
+  } rows[] = {
+      {"across",
+       [](auto& on, auto* brush) {
+         on.DrawLine({2, 3.5f}, {9, 3.5f}, brush);
+       },
+       [](cairo_t* on) { cairo_move_to(on, 2, 3.5), cairo_line_to(on, 9, 3.5); }},
+      {"down, between pixels",
+       [](auto& on, auto* brush) {
+         on.DrawLine({4, 8}, {4, 1}, brush, 3);
+       },
+       [](cairo_t* on) { cairo_move_to(on, 4, 8), cairo_line_to(on, 4, 1), cairo_set_line_width(on, 3); }},
+      {"slanted",
+       [](auto& on, auto* brush) {
+         on.DrawLine({1, 1}, {9, 8}, brush, 2);
+       },
+       [](cairo_t* on) { cairo_move_to(on, 1, 1), cairo_line_to(on, 9, 8), cairo_set_line_width(on, 2); }},
+      {"no line",
+       [](auto& on, auto* brush) {
+         on.DrawLine({3, 3}, {3, 3}, brush);
+       },
+       [](cairo_t*) {}},
+      {"a rectangle",
+       [](auto& on, auto* brush) {
+         on.DrawRectangle({1.5f, 2.5f, 8.5f, 7.5f}, brush);
+       },
+       [](cairo_t* on) { cairo_rectangle(on, 1.5, 2.5, 7, 5); }},
+  };
+  for (auto& row : rows) {
+    const auto ours = Paint(kSize, [&](ID2D1DeviceContext& on) {
+      ComPtr<ID2D1SolidColorBrush> brush;
+      EXPECT_EQ(on.CreateSolidColorBrush(kColor, brush.Put()), S_OK);
+      row.draw(on, brush.Get());
+    });
+    CairoPicture theirs(kSize, std::vector<uint32_t>(kSize.width * kSize.height));
+    cairo_t* on = cairo_create(theirs.surface);
+    cairo_set_source_rgba(on, kColor.r, kColor.g, kColor.b, kColor.a);
+    cairo_set_line_width(on, 1);
+    row.expected(on);
+    cairo_stroke(on);
+    cairo_destroy(on);
+    cairo_surface_flush(theirs.surface);
+    EXPECT_LE(Difference(ours, theirs.pixels), std::string(row.name) == "slanted" ? 20 : 1) << row.name;
+  }
+}
+
 }  // namespace

@@ -62,10 +62,14 @@ void DrawGround(HDC context, const RECT& area, COLORREF top, COLORREF bottom) {
 
 }  // namespace
 
+RECT PlaceVisibleArea(SIZE size, const SurveyArea& visible) {
+  auto place = [](double part, LONG whole) { return static_cast<LONG>(std::clamp(part, 0.0, 1.0) * whole); };
+  return {place(visible.left, size.cx), place(visible.top, size.cy), place(visible.right, size.cx),
+          place(visible.bottom, size.cy)};
+}
+
 void DrawVisibleArea(HDC context, SIZE size, const SurveyArea& visible) {
-  auto place = [](double part, LONG whole) { return static_cast<int>(std::clamp(part, 0.0, 1.0) * whole); };
-  int x1 = place(visible.left, size.cx), x2 = place(visible.right, size.cx);
-  int y1 = place(visible.top, size.cy), y2 = place(visible.bottom, size.cy);
+  auto [x1, y1, x2, y2] = PlaceVisibleArea(size, visible);
   SurveySheet black(context, {1, 1});
   auto darken = [&](int left, int top, int right, int bottom) {
     if (left < right && top < bottom)
@@ -78,9 +82,9 @@ void DrawVisibleArea(HDC context, SIZE size, const SurveyArea& visible) {
   darken(x1, y2, x2, size.cy);
 
   // Lines that lie on one another would turn back what they cover.
-  constexpr int kLeast = 4;
-  auto widen = [](int& first, int& end) {
-    first -= std::max(0, kLeast - (end - first)) / 2;
+  constexpr LONG kLeast = 4;
+  auto widen = [](LONG& first, LONG& end) {
+    first -= std::max<LONG>(0, kLeast - (end - first)) / 2;
     end = std::max(end, first + kLeast);
   };
   widen(x1, x2);
@@ -102,6 +106,7 @@ namespace {
 bool DrawPicture(HDC context, const RECT& area, const SurveyState& survey) {
   FillSolidRect(context, area, RGB(255, 255, 255));  // behind what is transparent
   if (survey.shown == SurveyPicture::Metafile) return PlayEnhMetaFile(context, survey.hEmf, &area);
+  if (survey.shown == SurveyPicture::Layers) return false;  // the device couldn't draw them
   const CDIBHandle& image = survey.shown == SurveyPicture::Shrunk ? survey.preview : survey.display;
   if (!image) return false;
   return DrawDIB(
@@ -117,6 +122,7 @@ void PaintSurvey(HWND window, SurveyState& survey) {
   GetClientRect(window, &client);
   const SIZE size = {client.right, client.bottom};
   if (size.cx < 1 || size.cy < 1) return;
+  if (survey.layers && survey.layers->Paint(window, survey.FindVisibleArea(), survey.bCloseBox)) return;
   auto isMissing = [&](const auto& sheet) { return !sheet || sheet->size != size; };
   if (isMissing(survey.miniature)) {
     survey.miniature = std::make_unique<SurveySheet>(context, size);

@@ -15,5 +15,7 @@ void GetCloseBoxRect(RECT* box, HWND window);
 // In answer to WM_PAINT.
 void PaintSurvey(HWND window, SurveyState& survey);
 
+// Where that is in a navigator of this size.
+RECT PlaceVisibleArea(SIZE size, const SurveyArea& visible);
 // Darkens what the view doesn't show, and outlines the rest.
 void DrawVisibleArea(HDC context, SIZE size, const SurveyArea& visible);

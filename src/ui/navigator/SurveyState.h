@@ -8,6 +8,7 @@
 #include "platform/classlib/GdiObjects.h"
 #include "platform/gdi/Bitmaps.h"
 #include "platform/gdi/Metafiles.h"
+#include "ui/navigator/SurveyDirect2D.h"
 
 // A bitmap to draw on. Without memory for it, what is drawn goes nowhere.
 struct SurveySheet {
@@ -28,7 +29,7 @@ struct SurveyArea {
   double left, top, right, bottom;
 };
 
-enum class SurveyPicture { None, Shrunk, Display, Metafile };
+enum class SurveyPicture { None, Shrunk, Display, Metafile, Layers };
 
 struct SurveyState {
   SurveyPicture shown = SurveyPicture::None;
@@ -37,6 +38,7 @@ struct SurveyState {
   int request = 0;             // the preview that is on its way
   CDIBHandle display;
   HENHMETAFILE hEmf = nullptr;
+  std::unique_ptr<SurveyLayers> layers;
 
   HWND hWndView = nullptr;
   POINT ptScroll = {0, 0};

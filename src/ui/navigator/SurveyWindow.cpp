@@ -6,6 +6,7 @@
 #include "foundation/registry/RegistryKey.h"
 #include "foundation/text/ResourceStrings.h"
 #include "imaging/core/DIB.h"
+#include "layers/EMLayerRenderer.h"
 #include "platform/Errors.h"
 #include "platform/classlib/Rect.h"
 #include "platform/gdi/LoadImages.h"
@@ -99,6 +100,7 @@ void DropPicture(SurveyState& survey) {
   CancelSurveyResize(std::exchange(survey.request, 0));
   survey.preview.Release();
   survey.miniature.reset();
+  survey.layers.reset();
 }
 
 void SetPicture(HWND window, SurveyState& survey, SurveyPicture kind, SIZE size) {
@@ -127,6 +129,13 @@ void SetDisplay(HWND window, SurveyState& survey, const CDIBHandle* image) {
   const CDIBHandle& display = survey.display;
   SetPicture(window, survey, SurveyPicture::Display,
              display ? SIZE{display->GetWidth(), display->GetHeight()} : SIZE{0, 0});
+}
+
+// A renderer that comes without a stack shows nothing, as an image without pixels does.
+void SetLayers(HWND window, SurveyState& survey, const std::shared_ptr<CEMLayerRenderer>& renderer) {
+  if (!renderer) return;
+  SetPicture(window, survey, SurveyPicture::Layers, renderer->GetPreviewSize(false));
+  survey.layers = std::make_unique<SurveyLayers>(renderer);
 }
 
 void SetSource(HWND window, SurveyState& survey, const CDIBHandle* image, bool atOnce) {
@@ -355,6 +364,12 @@ LRESULT SurveyWndProc(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
       return redraw();
     case kSurveySetCloseBox: survey.bCloseBox = lParam != 0; return redraw();
     case kSurveyUnused: return 0;
+    case kSurveySetLayers: {
+      const std::unique_ptr<std::shared_ptr<CEMLayerRenderer>> given(
+          reinterpret_cast<std::shared_ptr<CEMLayerRenderer>*>(lParam));
+      if (given) SetLayers(window, survey, *given);
+      return 0;
+    }
   }
   return DefWindowProcW(window, message, wParam, lParam);
 }

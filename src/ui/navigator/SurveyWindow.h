@@ -7,7 +7,7 @@
 #include "platform/window/Messages.h"
 
 // What a view sends. Everything is in lParam unless it says otherwise, and pointers are only read during the
-// call. Each picture replaces the one before and gives the window its shape.
+// call, but for that of the layers. Each picture replaces the one before and gives the window its shape.
 enum SurveyRequest : UINT {
   kSurveySetMetafile = WM_USER + 16,      // HENHMETAFILE, which stays the view's; null takes it back
   kSurveySetPictureSize = WM_USER + 17,   // SIZE*
@@ -24,6 +24,9 @@ enum SurveyRequest : UINT {
   kSurveySetGround = WM_USER + 33,  // wParam and lParam: the colours at the top and bottom without a picture
   kSurveySetCloseBox = WM_USER + 37,  // whether there is one
   kSurveyUnused = WM_USER + 38,
+  // std::shared_ptr<CEMLayerRenderer>*, made with new: the navigator deletes it. When the stack changes, the
+  // view invalidates the navigator.
+  kSurveySetLayers = WM_USER + 42,
 };
 
 // What the view is told.
