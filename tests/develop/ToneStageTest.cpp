@@ -401,4 +401,31 @@ TEST_F(ToneStageTest, TheShownMaskIsPaintedOnceOverTheResult) {
   }
 }
 
+TEST_F(ToneStageTest, PixelsThatClipAreMarked) {
+  struct {
+    const char* name;
+    Kind kind;
+    uint16_t level;
+    bool isMarked;
+  } rows[] = {{"bytes", {kFormat24}, 65535, true},
+              {"bytes below white", {kFormat24}, 65000, false},
+              {"words", {kFormat64}, 65535, true},
+              {"words below white", {kFormat64}, 65400, false},
+              {"raw, near white", {kFormat64, true}, 65400, true},
+              {"raw, below white", {kFormat64, true}, 60000, false}};
+  for (const auto& row : rows) {
+    SetRequest(row.kind.isRaw);
+    DevelopRenderRequest request = processor->GetRenderRequest();
+    request.highlightSmoothing = 1;
+    processor->SetRenderRequest(request);
+    const CDIBHandle source =
+        NewDIB({.width = 1, .height = 1, .bits = row.kind.format == kFormat24 ? 24 : 64});
+    std::memset(source->GetRow(0), row.level >> 8, 3);
+    if (row.kind.format == kFormat64) *PixelRow<Rgba64>(*source, 0) = {row.level, row.level, row.level, 0};
+    uint8_t bgr[3];
+    Develop(source, {}, {.rendersCamera = false})->GetPixelColor(bgr, 0, 0);
+    EXPECT_EQ(bgr[2] > 200 && bgr[1] < 50, row.isMarked) << row.name;
+  }
+}
+
 }  // namespace

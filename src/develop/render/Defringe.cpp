@@ -1,14 +1,13 @@
 #include "develop/render/Defringe.h"
 
-#include <cmath>
-
+#include "develop/corrections/LocalAmounts.h"
 #include "imaging/core/HSL.h"
 #include "imaging/processing/ValueCurves.h"
 
 Defringer::Defringer(const ChromaticAberrationSettings& settings, double scale)
     : m_hue(static_cast<float>((settings.nDefringeColor - 50.0) * 0.005 + 0.8)),
-      m_strength(static_cast<float>(settings.nDefringeStrength * 0.1 *
-                                    ((settings.nDefringeRadius * scale - 1) * 0.1 + 1))) {
+      m_strength(static_cast<float>(LimitAmount(settings.nDefringeStrength * 0.1 *
+                                                ((settings.nDefringeRadius * scale - 1) * 0.1 + 1)))) {
   FillGaussianCurve(128.0F, 0.0F, 1.0F, 8.0F, m_weights);
 }
 

@@ -103,6 +103,7 @@ ToneWork::ToneWork(const CDIBHandle& source, const CDevelopParams& params,
 
   if (isTuned) frame.places = MaskPlaces(params, frame.size, {}, frame.size.cx, step.maskOffset);
   frame.progress = params;
+  if (isRaw) frame.reportedRows = 10, frame.clippingMargin = 255;
   wantsHistograms = step.wantsHistograms && !(isPainted && request.interactiveBrush);
   if (isRaw) wantsHistograms &= step.finishes && request.histogramsWanted && !frame.isPart;
 
