@@ -22,21 +22,6 @@ struct OpenImage {
   DWORD page = 0, rowsDone = 0;
 };
 
-// The one place where failures become numbers.
-template <class Work>
-int Answer(const Work& work) {
-  try {
-    work();
-    return 0;
-  } catch (CFailure failure) {
-    return failure.code;
-  } catch (const std::bad_alloc&) {
-    return CFailure::TooLarge;
-  } catch (const std::length_error&) {
-    return CFailure::TooLarge;
-  }
-}
-
 CPictureFile& GetFile(void* image, DWORD page) {
   CPictureFile& file = *static_cast<OpenImage*>(image)->file;
   if (page >= file.CountPages()) throw CFailure{CFailure::NoSuchPage};

@@ -1,6 +1,7 @@
 // How the module's inside gives up: the entries turn it into the number that callers get.
 #pragma once
 
+#include <exception>
 #include <span>
 #include <string_view>
 
@@ -19,6 +20,19 @@ struct CFailure {
     NotWritten = -1004,
   } code;
 };
+
+// The one place where failures become numbers. Other exceptions are those of a lack of memory.
+template <class Work>
+int Answer(const Work& work) {
+  try {
+    work();
+    return 0;
+  } catch (CFailure failure) {
+    return failure.code;
+  } catch (const std::exception&) {
+    return CFailure::TooLarge;
+  }
+}
 
 struct FailureText {
   CFailure::Code code;

@@ -15,18 +15,6 @@ struct OpenPhoto {
   std::unique_ptr<CRawPhoto> photo;
 };
 
-template <class Work>
-int Answer(const Work& work) {
-  try {
-    work();
-    return 0;
-  } catch (CFailure failure) {
-    return failure.code;
-  } catch (const std::exception&) {
-    return CFailure::TooLarge;
-  }
-}
-
 CRawPhoto& GetPhoto(void* image, DWORD page = 0) {
   if (page != 0) throw CFailure{CFailure::NoSuchPage};
   return *static_cast<OpenPhoto*>(image)->photo;
