@@ -158,7 +158,8 @@ ColorLUTRows::ColorLUTRows(const CColorLUT& table) : m_table(table) {
   const size_t count = size_t{params.points[0]} * params.points[1] * params.points[2];
   const bool hasSteps = params.domain[0] > 0 && params.domain[1] > 0 && params.domain[2] > 0;
   if (!HasAvx2() || !hasSteps || count > 65536) return;
-  m_nodes.resize(count);
+  // At the last node the next ones are read, too, though they don't count.
+  m_nodes.resize(count + size_t{params.points[1]} * params.points[2] + params.points[2] + 1);
   for (size_t i = 0; i < count; ++i)
     m_nodes[i] = {params.table[3 * i + 2], params.table[3 * i + 1], params.table[3 * i], 0};
 #endif
