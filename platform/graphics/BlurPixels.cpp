@@ -3,26 +3,15 @@
 #include <algorithm>
 #include <atomic>
 #include <cmath>
-#include <cstring>
 #include <vector>
 
 #include "platform/PixelBlocks.h"
+#include "platform/Wide.h"
+#include "platform/graphics/PixelLines.h"
 #include "platform/threads/ThreadPool.h"
-
-#if defined(__SANITIZE_THREAD__) || defined(__clang__)
-#define WIDE
-#else
-#define WIDE __attribute__((target_clones("avx2", "default")))
-#endif
 
 namespace platform {
 namespace {
-
-// Four channels, from 0 to 65535.
-using Pixel __attribute__((vector_size(16))) = float;
-using Words __attribute__((vector_size(8))) = uint16_t;
-using Bytes __attribute__((vector_size(4))) = uint8_t;
-using Whole __attribute__((vector_size(16))) = int32_t;
 
 struct Range {
   int first, end;
@@ -121,62 +110,8 @@ void Grow(Lines& lines, const Plan& plan) {
 
 // The pixels before and behind a line are its own, mirrored as often as it takes.
 void Mirror(Pixel* line, const Plan& plan) {
-  auto inside = [&](int i) {
-    int place = ((i % (2 * plan.length)) + 2 * plan.length) % (2 * plan.length);
-    return place < plan.length ? place : 2 * plan.length - 1 - place;
-  };
-  for (int i = plan.down[0].first; i < 0; ++i) line[i] = line[inside(i)];
-  for (int i = plan.length; i < plan.down[0].end; ++i) line[i] = line[inside(i)];
-}
-
-template <class Stored>
-Pixel Load(const void* from) {
-  Stored pixel;
-  std::memcpy(&pixel, from, sizeof(pixel));
-  return __builtin_convertvector(pixel, Pixel);
-}
-template <class Stored>
-void Store(Pixel pixel, void* to) {
-  auto stored = __builtin_convertvector(__builtin_convertvector(pixel + 0.5f, Whole), Stored);
-  std::memcpy(to, &stored, sizeof(stored));
-}
-
-WIDE void LoadWords(const BYTE* from, size_t step, Pixel* line, int count) {
-  for (int i = 0; i < count; ++i, from += step) line[i] = Load<Words>(from);
-}
-WIDE void StoreWords(const Pixel* line, BYTE* to, size_t step, int count) {
-  for (int i = 0; i < count; ++i, to += step) Store<Words>(line[i], to);
-}
-WIDE void LoadBytes(const BYTE* from, Pixel* line, int count) {
-  for (int i = 0; i < count; ++i) line[i] = Load<Bytes>(from + 4 * i) * 257.0f;
-}
-WIDE void StoreBytes(const Pixel* line, BYTE* to, int count) {
-  for (int i = 0; i < count; ++i) Store<Bytes>(line[i] * (1 / 257.0f), to + 4 * i);
-}
-
-// Bytes lie as blue, green, red, words as red, green, blue. Only where one goes to the other does it matter.
-Pixel Turned(Pixel p) { return Pixel{p[2], p[1], p[0], p[3]}; }
-
-void LoadRow(const PixelRows& rows, int y, Pixel* line, int count) {
-  const BYTE* row = rows.first + rows.pitch * static_cast<size_t>(y);
-  switch (rows.kind) {
-    case TexelKind::Alpha8:
-      for (int i = 0; i < count; ++i) line[i] = Pixel{0, 0, 0, row[i] * 257.0f};
-      break;
-    case TexelKind::Bgra8: LoadBytes(row, line, count); break;
-    default: LoadWords(row, sizeof(Words), line, count); break;
-  }
-}
-
-void StoreRow(const PixelRows& rows, int y, const Pixel* line, int count) {
-  BYTE* row = rows.first + rows.pitch * static_cast<size_t>(y);
-  switch (rows.kind) {
-    case TexelKind::Alpha8:
-      for (int i = 0; i < count; ++i) row[i] = static_cast<BYTE>(line[i][3] * (1 / 257.0f) + 0.5f);
-      break;
-    case TexelKind::Bgra8: StoreBytes(line, row, count); break;
-    default: StoreWords(line, row, sizeof(Words), count); break;
-  }
+  for (int i = plan.down[0].first; i < 0; ++i) line[i] = line[Mirrored(i, plan.length)];
+  for (int i = plan.length; i < plan.down[0].end; ++i) line[i] = line[Mirrored(i, plan.length)];
 }
 
 // Calls work(lines, i) for all i below the count, in blocks of neighbours.
@@ -225,12 +160,10 @@ void BlurPixels(const PixelRows& source, const PixelRows& result, D2D1_SIZE_U si
     Grow(lines, upright);
     StoreWords(lines.Current(), at(x, 0), pitch, height);
   });
-  bool isTurned = (source.kind == TexelKind::Bgra8) != (result.kind == TexelKind::Bgra8);
   ForLines(height, across, [&](Lines& lines, int y) {
     LoadWords(at(0, y), sizeof(Words), lines.Current() + kept.first, columns);
     Grow(lines, across);
-    if (isTurned) std::transform(lines.Current(), lines.Current() + width, lines.Current(), Turned);
-    StoreRow(result, y, lines.Current(), width);
+    StoreRow(result, y, lines.Current(), width, source.kind);
   });
 }
 

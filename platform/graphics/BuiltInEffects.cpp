@@ -1,12 +1,14 @@
 #include "platform/graphics/BuiltInEffects.h"
 
 #include "platform/graphics/BlurPixels.h"
+#include "platform/graphics/LineBlur.h"
 #include "platform/graphics/ShaderEffect.h"
 
 namespace platform {
 namespace {
 
-class GaussianBlur : public ComObject<ID2D1EffectImpl, OwnDrawing> {
+// A blur takes all of a picture, on the processor.
+class Blur : public ComObject<ID2D1EffectImpl, OwnDrawing> {
  public:
   HRESULT Initialize(ID2D1EffectContext*, ID2D1TransformGraph* graph) override {
     return graph->SetSingleTransformNode(this);
@@ -16,14 +18,33 @@ class GaussianBlur : public ComObject<ID2D1EffectImpl, OwnDrawing> {
 
   void Draw(GlDevice& device, const Texture& input, const Texture& result) const override {
     if (input.GetKind() == TexelKind::Float4Opaque) throw GraphicsError{E_INVALIDARG};
-    BlurPixels(device.GetRows(input, GlDevice::Rows::Read), device.GetRows(result, GlDevice::Rows::Replace),
-               input.GetSize(), deviation);
+    DrawRows(device.GetRows(input, GlDevice::Rows::Read), device.GetRows(result, GlDevice::Rows::Replace),
+             input.GetSize());
   }
 
   // The properties.
   float deviation = 3;
   uint32_t optimization = 1;
   uint32_t borderMode = D2D1_BORDER_MODE_SOFT;
+
+ private:
+  virtual void DrawRows(const PixelRows& source, const PixelRows& result, D2D1_SIZE_U size) const = 0;
+};
+
+class GaussianBlur : public Blur {
+  void DrawRows(const PixelRows& source, const PixelRows& result, D2D1_SIZE_U size) const override {
+    BlurPixels(source, result, size, deviation);
+  }
+};
+
+class DirectionalBlur : public Blur {
+ public:
+  float angle = 0;
+
+ private:
+  void DrawRows(const PixelRows& source, const PixelRows& result, D2D1_SIZE_U size) const override {
+    BlurAlongLine(source, result, size, {.deviation = deviation, .degrees = angle});
+  }
 };
 
 }  // namespace
@@ -32,6 +53,12 @@ EffectClass DescribeGaussianBlur() {
   return Describe<GaussianBlur>(
       1, {kFieldProperty<&GaussianBlur::deviation>, kFieldProperty<&GaussianBlur::optimization>,
           kFieldProperty<&GaussianBlur::borderMode>});
+}
+
+EffectClass DescribeDirectionalBlur() {
+  return Describe<DirectionalBlur>(
+      1, {kFieldProperty<&DirectionalBlur::deviation>, kFieldProperty<&DirectionalBlur::angle>,
+          kFieldProperty<&DirectionalBlur::optimization>, kFieldProperty<&DirectionalBlur::borderMode>});
 }
 
 }  // namespace platform

@@ -5,6 +5,7 @@
 
 namespace platform {
 
+EffectClass DescribeDirectionalBlur();
 EffectClass DescribeGaussianBlur();
 
 }  // namespace platform

@@ -41,6 +41,7 @@ EffectClasses::EffectClasses() {
   Register(CLSID_D2D1Blend, DescribeBlend());
   Register(CLSID_D2D1Border, DescribeBorder());
   Register(CLSID_D2D1Composite, DescribeComposite());
+  Register(CLSID_D2D1DirectionalBlur, DescribeDirectionalBlur());
   Register(CLSID_D2D1DiscreteTransfer, DescribeDiscreteTransfer());
   Register(CLSID_D2D1GaussianBlur, DescribeGaussianBlur());
   Register(CLSID_D2D1Premultiply, DescribePremultiply());
