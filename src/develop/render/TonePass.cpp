@@ -6,11 +6,6 @@
 
 namespace {
 
-template <class Pixel>
-struct ColorOf {
-  using Type = std::conditional_t<sizeof(typename Pixel::Channel) == 1, Bgr24, Rgba64>;
-};
-
 // What happens to the levels before colours are looked at. They may leave the range on the way.
 template <class Pixel>
 class LevelRows {
@@ -125,7 +120,7 @@ class LevelRows {
 
 bool RunTonePass(const ToneJob& job) {
   return WithPixels<Bgr24, Rgba64, Grey8, Grey16>(*job.frame.source, [&]<class Stored>() {
-    using Pixel = typename ColorOf<Stored>::Type;
+    using Pixel = ToneColor<Stored>;
     const LevelRows<Pixel> levels(job);
     const ColorSteps<Pixel> colors(job.params, job.colors, job.frame.places);
     ChannelTables<Pixel> curves, all;

@@ -111,12 +111,16 @@ void MarkClipping(Pixel* pixels, int count, int margin) {
   }
 }
 
-// Calls work(span, from, to) for the rows, on all threads. Pixels have three colours, whatever the picture
-// has: greys carry theirs three times. `from` and `to` may be the same. False when it was stopped.
+// Pixels are worked on in colour, whatever the picture has: greys carry theirs three times.
+template <class Stored>
+using ToneColor = std::conditional_t<sizeof(typename Stored::Channel) == 1, Bgr24, Rgba64>;
+
+// Calls work(span, from, to) for the rows, on all threads. `from` and `to` may be the same. False when it was
+// stopped.
 template <class Stored, class Work>
 bool WorkOnToneRows(const ToneFrame& frame, const Work& work) {
   constexpr bool kIsGrey = sizeof(Stored) == sizeof(typename Stored::Channel);
-  using Color = std::conditional_t<sizeof(typename Stored::Channel) == 1, Bgr24, Rgba64>;
+  using Color = ToneColor<Stored>;
   const auto& [left, top, right, bottom] = frame.region;
   const RECT& area = frame.GetArea();
   const int firstRow = frame.GetFirstRow(), rows = frame.GetRowCount();
