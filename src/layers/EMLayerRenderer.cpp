@@ -183,7 +183,7 @@ CDIBHandle CEMLayerRenderer::RenderFlattenedImage(const LayerView& view, bool fa
 }
 
 CDIBHandle CEMLayerRenderer::RenderFlattenedFullSizeImage() {
-  return m_manager ? RenderFlattenedImage(WholeView(m_manager->GetCurrentLayerSize()), false) : CDIBHandle();
+  return m_manager ? RenderFlattenedImage(WholeView(m_manager->GetStackSize()), false) : CDIBHandle();
 }
 
 // Questions about the stack.

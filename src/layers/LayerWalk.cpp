@@ -176,16 +176,25 @@ LentBitmap LayerWalk::TakeAdjustmentMask(const StackedLayer& layer, const LayerA
 }
 
 void LayerWalk::LayAdjustment(const StackedLayer& layer, LentBitmap& composite, const LayerArea& area) const {
-  const bool isWide = area.size.cx >= area.size.cy;
+  const bool isWide = m_stack.size.cx >= m_stack.size.cy;
   const LayerEffectParams params = {static_cast<float>(isWide ? area.scaleX : area.scaleY),
                                     layer.layer->GetShownSize()};
   const auto chain = layer.settings->GetAdjustmentEffect(m_wrapper, &params);
   if (!chain || chain->entries.empty() || !chain->entries.back()->effect) return Miss();
   const LentBitmap mask = TakeAdjustmentMask(layer, area);
   if (!composite) composite = NewBlank(area, DXGI_FORMAT_B8G8R8A8_UNORM);
-  composite = Own(CompositeLayerD2D(m_wrapper, static_cast<float>(layer.opacity) / 100, layer.blendMode,
-                                    composite.Get(), {}, mask.Get(), chain, kIdentityMatrix, true, true,
-                                    D2D1_BITMAP_OPTIONS_TARGET));
+  LentBitmap adjusted = Own(CompositeLayerD2D(m_wrapper, static_cast<float>(layer.opacity) / 100,
+                                              layer.blendMode, composite.Get(), {}, mask.Get(), chain,
+                                              kIdentityMatrix, true, true, D2D1_BITMAP_OPTIONS_TARGET));
+  const HRESULT result = m_wrapper->Flush();
+  if (SUCCEEDED(result) || result == E_OUTOFMEMORY || result == D2DERR_RECREATE_TARGET) {
+    composite = std::move(adjusted);
+    return;
+  }
+  // The effect lacks something. Its failure would stay until the drawing ends.
+  m_wrapper->EndDraw();
+  m_wrapper->BeginDraw();
+  Miss();
 }
 
 // The walk.
@@ -197,7 +206,7 @@ void LayerWalk::Lay(int index, int clipped, LentBitmap& composite, const LayerAr
     LayAdjustment(layer, composite, area);
   else
     LayPicture(index, clipped, composite, area);
-  m_wrapper->Flush();  // what was given back is free again
+  if (FAILED(m_wrapper->Flush())) throw LayerDrawingFailed();  // else what was given back is free again
 }
 
 void LayerWalk::Resume(const ComPtr<ID2D1Bitmap1>& composite, int index) {

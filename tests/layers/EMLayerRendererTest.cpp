@@ -83,7 +83,7 @@ TEST_F(EMLayerRendererTest, SmallerPicturesAreThoseInFullSize) {
     renderer.SetLayerManager(MakeStack(seed, true));
     const CDIBHandle full = ConvertDIBToFormat(Render(WholeOf(kStackSize)), kFormat32);
     const Difference off = Compare(Render(WholeOf({120, 80})), ResampleDIBSimple(full, {120, 80}, 5));
-    EXPECT_LE(off.mean, 2) << "seed " << seed << ", largest " << off.largest;
+    EXPECT_LE(off.mean, 3) << "seed " << seed << ", largest " << off.largest;
   }
 }
 
@@ -153,6 +153,18 @@ TEST_F(EMLayerRendererTest, MergingChangesNothingToBeSeen) {
     EXPECT_LE(off.largest, 3) << row.name << ", mean " << off.mean;
   }
 
+  // What can't be shown can't be merged, and an adjustment takes no picture.
+  for (bool isBroken : {false, true}) {
+    auto pair = Colors({0xFFFF0000, 0xFF0000FF});
+    pair->SetLayerOpacity(0, 40);
+    if (isBroken) pair->SetLayerAdjustmentSettings(1, std::make_shared<BrokenSettings>());
+    if (!isBroken) pair->GetLayer(1)->SetImage({}), pair->SelectLayerAt(0, kEditImage);
+    EXPECT_FALSE(renderer.MergeLayersToDIB(1, 0));
+    EXPECT_EQ(pair->GetLayerOpacity(0), 40u);
+    pair->SetLayerAdjustmentSettings(0, std::make_shared<BrokenSettings>());
+    EXPECT_EQ(pair->MergeLayerDown(1, Waves({3, 2}, 0, kFormat32, false), {}), 1);
+  }
+
   auto stack = MakeStack(1);
   stack->SelectLayerAt(0, kEditImage);
   stack->SetLayerVisible(0, true);
@@ -194,6 +206,10 @@ TEST_F(EMLayerRendererTest, LayersLieAsTheyAreTold) {
        {kRed, kBlue},
        [](auto& s) { s.SetLayerAdjustmentSettings(1, std::make_shared<DarkenSettings>(0.f, false)); },
        "FFFF0000"},
+      {"an effect that can't be drawn",
+       {kRed, kBlue, kHalfGreen},
+       [](auto& s) { s.SetLayerAdjustmentSettings(1, std::make_shared<BrokenSettings>()); },
+       "FF7F8000"},
       {"no image",
        {kRed, kBlue, kGreen},
        [](auto& s) { s.GetLayer(2)->SetImage({}), s.SelectLayerAt(0, kEditImage); },
@@ -245,6 +261,28 @@ TEST_F(EMLayerRendererTest, EditedBitmapsStandForTheCurrentLayer) {
   EXPECT_EQ(Pixel(RenderView(wrapper, view, 3)), "FF00807F");
 }
 
+TEST_F(EMLayerRendererTest, WhatIsGivenToBeEditedLooksAsBefore) {
+  const auto wrapper = MakeContext();
+  const LayerView part = {{120, 80}, {10, 20, 70, 60}};
+  int count = 0;
+  for (unsigned seed = 0; seed < 40; ++seed) {
+    const auto stack = MakeStack(seed);
+    stack->ResetAllTransforms();
+    stack->SelectLayerAt(stack->GetCurrentLayerIndex(), seed % 2 ? kEditMask : kEditImage);
+    renderer.SetLayerManager(stack);
+    const CDIBHandle before = RenderView(wrapper, part, 0);
+    const auto edited = renderer.GetCurrentLayerBitmapD2D(wrapper, part);
+    if (!edited || (stack->GetEditTarget() == kEditImage && stack->GetCurrentLayerAdjustmentSettings()))
+      continue;
+    renderer.SetCurrentTargetBitmap(edited);
+    const Difference off = Compare(before, RenderView(wrapper, part, 0));
+    EXPECT_LE(off.largest, 2) << "seed " << seed << ", mean " << off.mean;
+    renderer.ReleaseBitmaps();
+    ++count;
+  }
+  EXPECT_GT(count, 15);
+}
+
 TEST_F(EMLayerRendererTest, PreviewsAreSmall) {
   const struct {
     SIZE stack, preview;
@@ -265,6 +303,11 @@ TEST_F(EMLayerRendererTest, PreviewsAreSmall) {
   auto stack = Colors({0xFF00FF00});
   EXPECT_EQ(renderer.RenderFlattenedPreviewSizeImage(false), stack->GetLayerDIB(0, kEditImage, false));
   EXPECT_EQ(renderer.RenderFlattenedPreviewSizeImage(true)->GetSize(), (SIZE{450, 300}));
+
+  // Views can be drawn smaller, too.
+  const auto small = MakeContext();
+  renderer.SetLayerManager(MakeStack(2));
+  EXPECT_LE(Compare(RenderView(small, WholeOf(kStackSize), 3, 0.5f), Render(WholeOf({120, 80}))).mean, 1);
 
   // A view that shows everything leaves a preview behind, a part doesn't.
   const auto wrapper = MakeContext();

@@ -6,6 +6,7 @@
 
 #include "imaging/conversion/ConvertDIB.h"
 #include "layers/AdjustmentEffectChain.h"
+#include "layers/AdjustmentKinds.h"
 #include "layers/EMLayerRenderer.h"
 #include "tests/d2d/DrawingTest.h"
 
@@ -53,6 +54,20 @@ inline CDIBHandle Waves(SIZE size, int seed, int format, bool isTranslucent) {
   return ConvertDIBToFormat(dib, format);
 }
 
+// An adjustment that fails when it is drawn.
+class BrokenSettings : public CAdjustmentLayerSettings {
+ public:
+  std::shared_ptr<CAdjustmentLayerEffectChain> GetAdjustmentEffect(
+      const std::shared_ptr<CDirect2DContextWrapper>& wrapper, const LayerEffectParams*) const override {
+    auto chain = std::make_shared<CAdjustmentLayerEffectChain>();
+    chain->entries.push_back(std::make_shared<CAdjustmentLayerEffect>());
+    chain->entries[0]->inputIndex = 0;
+    wrapper->GetDeviceContext()->CreateEffect(CLSID_D2D1Scale, chain->entries[0]->effect.Put());
+    chain->entries[0]->effect->SetValue(D2D1_SCALE_PROP_SCALE, D2D1_VECTOR_2F{0, 0});
+    return chain;
+  }
+};
+
 inline D2D1_MATRIX_3X2_F Turned(double degrees, float x, float y) {
   const double angle = degrees * 3.14159265358979 / 180;
   const auto sine = static_cast<float>(std::sin(angle)), cosine = static_cast<float>(std::cos(angle));
@@ -86,8 +101,14 @@ inline std::shared_ptr<CEMMultiLayerManager> MakeStack(unsigned seed, bool hasBl
     if (chance(40)) stack->SetLayerBlendMode(i, pick(15));
     if (chance(30)) stack->SetLayerTransform(i, transform());
     if (i > 0 && chance(35)) stack->SetLayerClipToBelow(i, 1);
-    if (i > 0 && chance(20))
-      stack->SetLayerAdjustmentSettings(i, std::make_shared<DarkenSettings>(hasBlur ? 3.f : 0.f));
+    if (i > 0 && chance(25)) {
+      auto grey = std::make_shared<CAdjustmentLayerSaturationSettings>();
+      grey->Saturation = 30;
+      const std::shared_ptr<CAdjustmentLayerSettings> kinds[] = {
+          std::make_shared<DarkenSettings>(hasBlur ? 3.f : 0.f), grey,
+          std::make_shared<CAdjustmentLayerInvertSettings>()};
+      stack->SetLayerAdjustmentSettings(i, kinds[pick(3)]);
+    }
     if (chance(15)) {
       stack->SelectLayerAt(i, kEditImage);
       stack->AttachLinkedLayer(Waves(kStackSize, pick(50), kFormat32, true),
