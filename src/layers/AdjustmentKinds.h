@@ -302,8 +302,10 @@ class CAdjustmentLayerLevelsSettings
                                  &CAdjustmentLayerNames::Levels> {};
 
 struct AdvancedColorFields {
+  using Values = std::vector<int>;
+
   // For each of eight colours around the circle.
-  std::vector<int> Hue = std::vector<int>(8), Saturation = Hue, Lightness = Hue;
+  Values Hue = Values(8), Saturation = Values(8), Lightness = Values(8);
   int Vibrance = 0;
   int activeChannel = 0;  // that the host shows
   bool operator==(const AdvancedColorFields&) const = default;

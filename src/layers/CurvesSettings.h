@@ -7,11 +7,13 @@
 struct CurvesFields {
   using Nodes = NearPoints<std::vector<DoublePoint>>;
 
-  static RealList MakeRamp();  // 256 values from 0 to 1
+  // What changes nothing: 256 values from 0 to 1, and a straight line from the lower left to the upper right.
+  static RealList MakeRamp();
+  static Nodes MakeEnds() { return {{{0, 1}, {1, 0}}}; }
 
-  RealList Red = MakeRamp(), Green = Red, Blue = Red;
-  Nodes RGBNodeValues = {{{0, 1}, {1, 0}}}, RedNodeValues = RGBNodeValues, GreenNodeValues = RGBNodeValues,
-        BlueNodeValues = RGBNodeValues;
+  RealList Red = MakeRamp(), Green = MakeRamp(), Blue = MakeRamp();
+  Nodes RGBNodeValues = MakeEnds(), RedNodeValues = MakeEnds(), GreenNodeValues = MakeEnds(),
+        BlueNodeValues = MakeEnds();
   int CurrentChannel = 3;  // that the host shows
   int ShowHistogram = 1;
   bool operator==(const CurvesFields&) const = default;

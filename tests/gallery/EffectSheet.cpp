@@ -26,6 +26,7 @@
 #include "tests/d2d/EffectSettings.h"
 #include "tests/gallery/LayerCells.h"
 #include "tests/gallery/Sheet.h"
+#include "tests/layers/AdjustmentCases.h"
 
 int main(int argumentCount, char** arguments) {
   if (argumentCount < 3) return 1;
@@ -101,6 +102,14 @@ int main(int argumentCount, char** arguments) {
   std::vector<SheetCell> cells = {{"photo", [&] { return photo; }}};
   for (auto& effect : effects)
     cells.push_back({effect.name, [&] { return ApplyEffect(photo, effect.settings); }});
+  constexpr PhotoEffectInfo kLooks[] = {{u"old film", 0, 1}, {}};
+  PhotoEffectTable = kLooks;
+  for (auto& row : MakeAdjustmentCases()) {
+    const std::string name = std::string("adjustment, ") + row.name;
+    cells.push_back({name, [=] { return Adjust(photo, *row.weak); }});
+    if (!row.weak->IsEqual(row.strong.get()))
+      cells.push_back({name + ", strong", [=] { return Adjust(photo, *row.strong); }});
+  }
   for (auto& cell : MakeLayerCells(photo)) cells.push_back(cell);
   std::erase_if(cells, [&](const SheetCell& cell) {
     return argumentCount > 3 && std::none_of(arguments + 3, arguments + argumentCount,

@@ -5,6 +5,13 @@
 #include "layers/CurvesSettings.h"
 #include "layers/PhotoEffectSettings.h"
 
+template <class Settings>
+std::shared_ptr<Settings> MakeSettings(const typename Settings::FieldsRecord& fields) {
+  auto settings = std::make_shared<Settings>();
+  static_cast<typename Settings::FieldsRecord&>(*settings) = fields;
+  return settings;
+}
+
 // Calls use(settings) with a new object of each kind, in the order of their numbers.
 template <class Use>
 void ForAllKinds(const Use& use) {
