@@ -1,10 +1,14 @@
 #include "host/program/HostPicture.h"
 
+#include <strings.h>
+
 #include <algorithm>
 #include <cmath>
+#include <filesystem>
 
 #include "host/decoder/Failure.h"
 #include "host/decoder/Formats.h"
+#include "host/program/RawFile.h"
 #include "host/program/ReducePixels.h"
 #include "platform/GlobalMemory.h"
 #include "platform/files/AtomicFile.h"
@@ -14,6 +18,7 @@
 namespace {
 
 constexpr uint16_t kDescription = 270, kOrientation = 274;
+constexpr size_t kSignature = 16;  // as much of a file as tells its format
 
 // Files are copied into memory: to look at one in its place would end the program when another one cuts it.
 std::string ReadStart(const std::string& path, size_t most = SIZE_MAX) {
@@ -24,6 +29,15 @@ std::string ReadStart(const std::string& path, size_t most = SIZE_MAX) {
 
 Bytes AsBytes(const std::string& content) {
   return {reinterpret_cast<const BYTE*>(content.data()), content.size()};
+}
+
+// Many raw files begin as TIFF files do, and hold a small picture that would pass for the photo: only their
+// names tell them apart.
+bool MayBeRaw(const std::string& path, const Format* format) {
+  if (!format) return true;
+  const std::string type = std::filesystem::path(path).extension();
+  return format->id == FormatId("TIFF") && strcasecmp(type.c_str(), ".tif") != 0 &&
+         strcasecmp(type.c_str(), ".tiff") != 0;
 }
 
 // A packed bitmap of the decoder's, of up to 24 bits, which it frees.
@@ -72,6 +86,10 @@ Pixels Upright(Pixels held, int orientation) {
 }  // namespace
 
 CHostPicture::CHostPicture(const std::string& path, Use use) {
+  if (MayBeRaw(path, FindFormat(AsBytes(ReadStart(path, kSignature)))) && (m_file = OpenRaw(path))) {
+    ReadSize();
+    return;
+  }
   // A JPEG file tells everything else before its pixels: thousands of photos are looked through in a moment.
   constexpr size_t kStart = 1 << 18;
   if (use == WithoutPixels) {
@@ -94,6 +112,10 @@ void CHostPicture::Open() {
   if (!format) throw CFailure{CFailure::ForeignFile};
   m_file = format->open(AsBytes(m_content));
   if (!m_file->CountPages()) throw CFailure{CFailure::NoSuchPage};
+  ReadSize();
+}
+
+void CHostPicture::ReadSize() {
   std::vector<BYTE> values;
   if (FindEntry(kOrientation, values).count == 1 && values.size() >= 2 && values[0] >= 1 && values[0] <= 8)
     m_nOrientation = values[0];
@@ -153,7 +175,8 @@ std::vector<BYTE> CHostPicture::ReadColorProfile() const {
 
 DWORD FindPictureFormat(const std::string& path) {
   try {
-    const Format* format = FindFormat(AsBytes(ReadStart(path, 16)));
+    const Format* format = FindFormat(AsBytes(ReadStart(path, kSignature)));
+    if (MayBeRaw(path, format) && OpenRaw(path)) return FormatId("RAW ");
     return format ? format->id : 0;
   } catch (CFailure) {
     return 0;

@@ -27,6 +27,7 @@ class CHostPicture {
 
  private:
   void Open();
+  void ReadSize();
   TiffEntry FindEntry(uint16_t tag, std::vector<BYTE>& values) const;
 
   std::string m_content;

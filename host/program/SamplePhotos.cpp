@@ -3,7 +3,9 @@
 #include <algorithm>
 #include <cmath>
 #include <filesystem>
+#include <stdexcept>
 
+#include "host/decoder/Failure.h"
 #include "host/program/WriteJpeg.h"
 
 namespace {
@@ -74,7 +76,12 @@ std::vector<std::string> MakeSamplePhotos(const std::string& folder) {
   std::vector<std::string> photos;
   for (const Landscape& scene : kLandscapes) {
     photos.push_back(folder + "/" + scene.name);
-    if (!std::filesystem::exists(photos.back())) WriteJpeg(Paint(scene), photos.back());
+    if (std::filesystem::exists(photos.back())) continue;
+    try {
+      WriteJpeg(Paint(scene), photos.back());
+    } catch (CFailure) {
+      throw std::runtime_error("can't write " + photos.back());
+    }
   }
   return photos;
 }

@@ -135,7 +135,9 @@ std::string CPhotoStore::AddAlbum(ServiceAlbum album) {
   std::random_device random;
   uint64_t number = (uint64_t{random()} << 32 | random()) % 900'000'000'000'000'000 + 100'000'000'000'000'000;
   album.id = std::to_string(number);
-  album.folder = FindFreeName(fs::path(m_strFolder) / MakeFileName(album.name, "album"));
+  std::string name = album.name;  // no path, whatever stands in it
+  for (char separator : {'/', '\\'}) std::replace(name.begin(), name.end(), separator, '-');
+  album.folder = FindFreeName(fs::path(m_strFolder) / MakeFileName(name, "album"));
   fs::create_directory(album.folder);
   WriteAlbum(album);
   return m_albums.emplace_back(std::move(album)).id;

@@ -12,6 +12,7 @@
 #include "platform/Setup.h"
 #include "platform/gdi/BitmapHeaders.h"
 #include "platform/text/Unicode.h"
+#include "tests/host/SmallDng.h"
 #include "tests/host/StandardDecoderTest.h"
 #include "uploader/service/ServiceSettings.h"
 
@@ -95,6 +96,23 @@ TEST_F(HostProgramTest, EveryKindOfPictureBecomesAJpegThatFits) {
   EXPECT_EQ(std::distance(std::filesystem::directory_iterator(m_folder.path + "/none"), {}), 0);
   EXPECT_STREQ(written, "");
   unsetenv("TMPDIR");
+}
+
+TEST_F(HostProgramTest, RawPhotosAreDevelopedAndStandUpright) {
+  constexpr DWORD kLimits[] = {2048, 2048};
+  const std::string photo = m_folder.path + "/photo.DNG";
+  tests::WriteText(photo, SmallDng{.orientation = 6}.Write());
+  EXPECT_EQ(FindPictureFormat(photo), FormatId("RAW "));
+  HostImageInfo info = {};
+  ASSERT_EQ(m_host.GetImageInfo(photo.c_str(), &info), 0);
+  EXPECT_EQ(info.width, 36);
+  EXPECT_EQ(info.height, 48);
+  char written[MAX_PATH] = "";
+  EXPECT_NE(m_host.ConvertToJpeg(photo.c_str(), kLimits, 0, written, Stop, nullptr), 0);
+  ASSERT_EQ(m_host.ConvertToJpeg(photo.c_str(), kLimits, 0, written, nullptr, nullptr), 0);
+  std::string file = platform::LocalPath(platform::Utf16(written));
+  EXPECT_EQ(CHostPicture(file).GetSize().cy, 48);
+  std::filesystem::remove(file);
 }
 
 TEST_F(HostProgramTest, NobodyWaitsForAPictureThatIsNoLongerWanted) {
