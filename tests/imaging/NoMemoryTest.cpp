@@ -4,7 +4,9 @@
 #include <functional>
 #include <new>
 
+#include "filters/geometry/Warps.h"
 #include "filters/tone/PointFilters.h"
+#include "foundation/FeatureTable.h"
 #include "imaging/processing/FlipRotate.h"
 #include "imaging/processing/SquaredTentBlur.h"
 #include "platform/files/Paths.h"
@@ -85,8 +87,12 @@ TEST_F(NoMemory, NothingIsHalfDone) {
     CDIBHandle result = NewDIB(source->GetShape());
     return result && method(source, result, 3, {}) ? result : CDIBHandle();
   };
+  const CDIBHandle clear = MakePattern({.width = 64, .height = 64, .bits = 32});
   CSolarize filter;
   CSolarizeParams params;
+  CSwirl swirl;
+  CSwirlParams swirlParams({.m_nTwist = 150});
+  SetFeatureEnabled(kFilterAlpha, 1);
   const struct {
     const char* name;
     std::function<CDIBHandle()> make;
@@ -97,6 +103,8 @@ TEST_F(NoMemory, NothingIsHalfDone) {
       {"smoothed, 16 bits", [&] { return blur(IP_SquaredTentBlur16, wide); }},
       {"filtered in strips", [&] { return filter.Run(image, &params); }},
       {"filtered in another format", [&] { return filter.Run(high, &params); }},
+      {"transparent", [&] { return filter.Run(clear, &params); }},
+      {"transparent, and moved", [&] { return swirl.Run(clear, &swirlParams); }},
   };
   for (auto& row : rows) {
     const CDIBHandle expected = row.make();
@@ -111,6 +119,7 @@ TEST_F(NoMemory, NothingIsHalfDone) {
       EXPECT_LT(blocks, 499) << row.name;
     }
   }
+  SetFeatureEnabled(kFilterAlpha, 0);
 }
 
 }  // namespace

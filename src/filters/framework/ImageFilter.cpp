@@ -43,7 +43,10 @@ CDIBHandle CImageFilter::Run(const CDIBHandle& source, const CFilterParams* para
       switch (m_nAlphaMode) {
         case kAlphaCopy: CopyAlphaChannel(source, result); break;
         case kAlphaKeep: break;
-        case kAlphaSeparate: ProcessAlphaSeparately(source, result, params); break;
+        case kAlphaSeparate:
+          // No picture is better than one that has lost its transparency.
+          if (!ProcessAlphaSeparately(source, result, params) && result->HasAlpha()) return {};
+          break;
         case kAlphaOpaque: SetAlphaConstant(result, 1); break;
       }
     }
