@@ -8,7 +8,10 @@
 #include "filters/tone/PointFilters.h"
 #include "foundation/FeatureTable.h"
 #include "imaging/processing/FlipRotate.h"
+#include "imaging/processing/RunLengthBlur.h"
+#include "imaging/processing/SoftenSharpen.h"
 #include "imaging/processing/SquaredTentBlur.h"
+#include "imaging/processing/ToneLevels.h"
 #include "platform/files/Paths.h"
 #include "platform/gdi/DeviceContexts.h"
 #include "tests/TempFolder.h"
@@ -87,6 +90,8 @@ TEST_F(NoMemory, NothingIsHalfDone) {
     CDIBHandle result = NewDIB(source->GetShape());
     return result && method(source, result, 3, {}) ? result : CDIBHandle();
   };
+  auto levels = [](const CDIBHandle& source) { return ApplyLevelsRGBDIB(source, {}, {}, {}); };
+  auto tones = [](const CDIBHandle& source) { return ApplyToneDIB(source, {}); };
   const CDIBHandle clear = MakePattern({.width = 64, .height = 64, .bits = 32});
   CSolarize filter;
   CSolarizeParams params;
@@ -101,6 +106,13 @@ TEST_F(NoMemory, NothingIsHalfDone) {
       {"mirrored", [&] { return FlipMirrorDIB(image, true, true); }},
       {"smoothed", [&] { return blur(IP_SquaredTentBlur8, greys); }},
       {"smoothed, 16 bits", [&] { return blur(IP_SquaredTentBlur16, wide); }},
+      {"blurred", [&] { return blur(IP_GaussianBlur8, greys); }},
+      {"blurred, 16 bits", [&] { return blur(IP_GaussianBlur16, wide); }},
+      {"softened", [&] { return blur(IP_Soften24, image); }},
+      {"sharpened, 16 bits", [&] { return blur(IP_Sharpen64, wide); }},
+      {"levels", [&] { return levels(image); }},
+      {"levels, 16 bits", [&] { return levels(wide); }},
+      {"tones", [&] { return tones(greys); }},
       {"filtered in strips", [&] { return filter.Run(image, &params); }},
       {"filtered in another format", [&] { return filter.Run(high, &params); }},
       {"transparent", [&] { return filter.Run(clear, &params); }},

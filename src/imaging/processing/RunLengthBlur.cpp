@@ -101,10 +101,12 @@ bool BlurPixels(const CDIB& source, const CDIB& result, int radius, const Progre
 }
 
 template <class... Pixels>
-bool Blur(const CDIBHandle& source, const CDIBHandle& result, int radius, const Progress& progress) {
+bool Blur(const CDIBHandle& source, const CDIBHandle& result, int radius, const Progress& progress) try {
   if (!source || !result || !result->HasShape(source->GetShape())) return false;
   return WithPixels<Pixels...>(
       *source, [&]<class Pixel>() { return BlurPixels<Pixel>(*source, *result, radius, progress); });
+} catch (const std::bad_alloc&) {
+  return false;
 }
 
 }  // namespace

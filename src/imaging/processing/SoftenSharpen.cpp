@@ -107,10 +107,12 @@ bool FilterPixels(const CDIB& source, const CDIB& result, Weights weights, const
 // The images' pixels are one of these.
 template <class... Pixels>
 bool Filter(const CDIBHandle& source, const CDIBHandle& result, int amount, Weights (*weigh)(int),
-            const Progress& progress) {
+            const Progress& progress) try {
   if (!source || !result || amount < 0 || amount > 100 || !result->HasShape(source->GetShape())) return false;
   return WithPixels<Pixels...>(
       *source, [&]<class Pixel>() { return FilterPixels<Pixel>(*source, *result, weigh(amount), progress); });
+} catch (const std::bad_alloc&) {
+  return false;
 }
 
 CDIBHandle FilterToNew(const CDIBHandle& source, int amount, Weights (*weigh)(int),

@@ -127,7 +127,7 @@ bool HasSameKind(const CDIBHandle& source, const CDIBHandle& result) {
 }  // namespace
 
 bool IP_ApplyToneAdjustment(const CDIBHandle& source, const CDIBHandle& result,
-                            const ToneAdjustParams& params, const Progress& progress, bool showClipping) {
+                            const ToneAdjustParams& params, const Progress& progress, bool showClipping) try {
   if (!HasSameKind(source, result) || params.black >= params.white) return false;
   const ToneCurve curve(params, source->Is16BitPerChannel() ? 65535 : 255);
   if (source->GetBitCount() == 8) return AdjustPalette(*source, *result, curve, progress);
@@ -138,6 +138,8 @@ bool IP_ApplyToneAdjustment(const CDIBHandle& source, const CDIBHandle& result,
   return WithPixels<Bgr24, Bgra32, Rgba64>(*source, [&]<class Pixel>() {
     return AdjustColors<Pixel>(*source, *result, curve, progress, showClipping);
   });
+} catch (const std::bad_alloc&) {
+  return false;
 }
 
 namespace {
@@ -155,7 +157,7 @@ LevelTable<Pixel> MakeLevelsTable(const LevelsParams& params) {
 
 bool IP_ApplyLevelsRGB(const CDIBHandle& source, const CDIBHandle& result, const LevelsParams& red,
                        const LevelsParams& green, const LevelsParams& blue, const Progress& progress,
-                       bool showClipping) {
+                       bool showClipping) try {
   if (!HasSameKind(source, result)) return false;
   for (const LevelsParams& levels : {red, green, blue})
     if (levels.low >= levels.high) return false;
@@ -173,6 +175,8 @@ bool IP_ApplyLevelsRGB(const CDIBHandle& source, const CDIBHandle& result, const
       return after;
     });
   });
+} catch (const std::bad_alloc&) {
+  return false;
 }
 
 CDIBHandle ApplyToneDIB(const CDIBHandle& source, const ToneAdjustParams& params, const Progress& progress,
