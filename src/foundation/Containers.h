@@ -40,7 +40,7 @@ class Table {
     m_pItems[--m_nCount] = nullptr;
   }
 
-  // Empties the table, which keeps or doesn't keep owning what it will hold.
+  // Empties the table. Whether it owns its items stays as it was.
   void DeleteAll() {
     DestroyItems();
     m_nCount = 0;
@@ -56,7 +56,7 @@ class Table {
  private:
   static constexpr int kCapacity = 32, kGrowBy = 64;
 
-  // Texts are arrays.
+  // Texts were made as arrays.
   static void DeleteItem(T* item) {
     if constexpr (std::is_same_v<T, char> || std::is_same_v<T, char16_t>)
       delete[] item;

@@ -112,7 +112,7 @@ class IImage {
   // dropped.
   int DecodeStop(bool dropPartial);
   bool IsDecoding() const { return m_decode != nullptr; }
-  // Any thread may ask for these two: 0 to 10000, which only a decode that is complete leaves.
+  // Any thread may ask for these two. Progress goes from 0 to 10000, which only a complete decode reaches.
   int GetDecodeProgress() const { return m_decodeProgress; }
   bool IsDecodeComplete() const { return m_decodeProgress == 10000; }
   RECT GetUpdatedRect() const;  // how much of the page is filled
@@ -214,7 +214,7 @@ class IImage {
   bool UsesDevelopSize() const {
     return m_appliesDevelopedSize && (m_developedSize.cx || m_developedSize.cy);
   }
-  // What the decoder said of the first page that was read so.
+  // The first such page's size as the decoder told it.
   SIZE GetDecoderSize() const { return m_decoderSize; }
 
   // Each is read at the first call; null when the page can't be had.

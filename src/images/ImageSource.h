@@ -16,7 +16,7 @@ class ImageSource {
 
   virtual bool Open() { return true; }
   virtual void Close() {}
-  // Of an open source; files that don't begin with a mark of theirs count as such.
+  // Of the open source; true also for files that don't begin with a mark for their byte order.
   virtual bool IsIntelByteOrder() const { return true; }
   // A path, unless the bytes come from memory.
   virtual const char16_t* GetName(bool* /*isInMemory*/ = nullptr) const { return nullptr; }

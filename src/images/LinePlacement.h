@@ -12,7 +12,7 @@ class CLinePlacement {
 
   bool IsColumns() const { return m_order & (IDP_COLUMNS_RIGHT | IDP_COLUMNS_LEFT); }
   bool IsSingleRows() const { return m_order & IDP_SINGLE_ROWS; }
-  // Whole pages are scaled from their lowest row and their left column on. These lines come the other way.
+  // Whether the lines begin at the upper or the right edge. Whole pages are scaled from the other two.
   bool IsFromEnd() const { return m_order & (IDP_ROWS_DOWN | IDP_COLUMNS_LEFT); }
   SIZE GetSize() const { return m_size; }
   int GetLineCount() const { return IsColumns() ? m_size.cx : m_size.cy; }

@@ -111,7 +111,7 @@ int PageDecodeState::CallDecoder(IDP_DecodeParamsS params, CDIBHandle& image) {
   return image || !result.dib ? 0 : kFailed;
 }
 
-// Those of a raw picture are its camera's.
+// Whether the page is to be developed. The settings of a raw picture come with it.
 bool PageDecodeState::HasSettings() const {
   return !m_record.request.rawInfoWanted &&
          !(m_record.isRawDecoder ? m_raw.text : m_record.developText).empty();

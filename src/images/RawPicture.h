@@ -10,7 +10,7 @@ struct IDP_RawDecodeInfoS;
 
 struct RawPicture {
   std::u16string text;                          // settings of the camera
-  std::array<float, 4> factors = {1, 1, 1, 1};  // the white as it saw it
+  std::array<float, 4> factors = {1, 1, 1, 1};  // the white as the camera saw it
   RAWImageInfo info;
 
   // Takes over those parts that the decoder marks.

@@ -129,7 +129,7 @@ struct TextEntry {
   void SetValues(std::span<const std::string_view> texts, size_t limit = SIZE_MAX);
   void Clear();
 
-  // Without a text that has characters.
+  // Whether none of the texts has a character.
   bool IsEmpty() const;
 
   // 0 without a text; else `out` owns copies of all.

@@ -80,7 +80,7 @@ MD_MetadataList* ID_PlugIn::ReadMetadataList(void* image, DWORD page, int* resul
   if (*result != GetKind().failed && !Run(*library, [&] { isWhole = HasWholeItems(*list); }))
     HandleCrash(library.get(), nullptr);
   if (isWhole) return list;
-  // What is in it can't even be released.
+  // The old list is left as it is: releasing broken items could crash, too.
   *result = GetKind().failed;
   return new CMetadataList;
 }

@@ -13,7 +13,7 @@ bool WriteCountedBlock(CByteBuffer& buffer, std::span<const uint8_t> bytes) {
   return buffer.Write(&length, sizeof length) && buffer.Write(bytes.data(), bytes.size());
 }
 
-// The next block, or nothing when it isn't there whole. Null data tells the two apart.
+// The next block. One that isn't there whole has null data, which an empty one hasn't.
 std::span<const uint8_t> ReadCountedBlock(CByteBuffer& buffer) {
   WORD length;
   if (!buffer.Read(&length, sizeof length)) return {};

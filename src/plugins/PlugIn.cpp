@@ -19,7 +19,7 @@
 PlugInSettings g_plugInSettings;
 
 class CPlugInLibrary {
-  // Told last of all, when the module may be started anew.
+  // Destroyed last of all: from then on the module may be started anew.
   struct End {
     ~End() { latch->count_down(); }
     const std::shared_ptr<std::latch> latch = std::make_shared<std::latch>(1);

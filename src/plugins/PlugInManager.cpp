@@ -67,7 +67,7 @@ void PlugInManager::Init(const PlugInHostConfig& config, bool ownFormatAllowed) 
   AddFolder(GetProgramFolder() + u"PlugIns");
 }
 
-// Beside this module, unless the user has chosen another one.
+// The folder beside this module's file, unless the user has chosen another one.
 void PlugInManager::ReadPlugInFolder() {
   char16_t module[MAX_PATH];
   DWORD length = GetModuleFileNameW(platform::ModuleFromAddress(this), module, MAX_PATH);

@@ -99,7 +99,7 @@ class CPlugInPage {
   void ReleaseImages() { ImageList_Destroy(m_rows.ExchangeImages(nullptr)); }
 
  private:
-  // With the focus; only one that is switched on can show anything.
+  // The plug-in whose row has the focus, if it is switched on and can do that.
   PlugIn* GetCurrent(PlugIn::Flags ability) const {
     PlugIn* plugIn = m_rows.Get(m_rows.Find(LVNI_FOCUSED));
     return plugIn && plugIn->HasFlag(PlugIn::kEnabled) && plugIn->HasFlag(ability) ? plugIn : nullptr;

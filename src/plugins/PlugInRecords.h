@@ -125,7 +125,8 @@ struct IDP_RawSensorS {
   int32_t halfSizeLevel;  // the picture has 1 / 2^n of the size
 };
 
-// What a decoder for raw pictures tells besides the pixels. Numbers with a number for a name are passed on.
+// What a decoder for raw pictures tells besides the pixels. What only has a number for a name (`values2`) is
+// passed on as it is.
 struct IDP_RawDecodeInfoS {
   // Which of the parts hold something: 0x01 the text, 0x02 the factors, 0x04 the sensor (and the multipliers,
   // with 0x80), 0x08 the second values, the texts and the third value, 0x10 rotation and flip, 0x20 the

@@ -14,7 +14,7 @@ struct PlugInSettings {
   std::atomic<bool> unattended = false;  // nobody is there to be asked
   PlugInHostInfo host{};
   HMODULE resources = nullptr;  // texts and dialogs by number
-  // Of all plug-ins, and of this one also when it isn't registered yet.
+  // Stores what is known of all plug-ins, and of this one also when it isn't registered yet.
   void (*saveInfoCaches)(const PlugIn& plugIn) = nullptr;
 };
 

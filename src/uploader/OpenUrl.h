@@ -5,7 +5,7 @@
 
 #include "platform/Types.h"
 
-// Whether it can be nothing else than a page: it came from outside.
+// Whether the address leads to a page for certain, and not to a program or a file: it may come from outside.
 bool IsWebAddress(const std::u16string& address);
 // Nonzero when a browser was found.
 int OpenUrlInDefaultBrowser(HWND owner, const std::u16string& address);

@@ -9,7 +9,7 @@ HGLOBAL BitmapToPackedDIB(HBITMAP bitmap, HPALETTE palette);
 // A new bitmap, as the screen has it, with that part of the old one. The caller deletes it.
 HBITMAP CopyBitmapArea(HBITMAP bitmap, int x, int y, int width, int height);
 
-// 16 also for 15, and 24 for more than that; 0 without a screen.
+// The bits of a pixel on the screen: 16 also for 15, and 24 for more than that; 0 without a screen.
 int GetScreenBitDepth();
 
 // These answer 0 when the bitmap is no 32-bit DIB section.

@@ -12,7 +12,7 @@ struct CurveHandle {
 
   void SetPosition(POINT point) { x = point.x, y = point.y; }
   RECT GetRect() const { return {x - halfSize, y - halfSize, x + halfSize, y + halfSize}; }
-  // The outline belongs to the handle.
+  // Whether the point lies on the handle or its outline.
   bool Contains(POINT point) const;
   // The same with 5 pixels more on every side.
   bool ContainsLoose(POINT point) const;

@@ -76,7 +76,7 @@ double CSplineCurve::Evaluate(double x) const {
   const Point& next = m_points[segment + 1];
   double t = x - x0, u = t / (next.x - x0);
   if (m_mode == 0) return Lerp(y, next.y, u);
-  // Results are stated with this π of single precision.
+  // The formula takes a π of single precision.
   if (m_mode == 1) return Lerp(y, next.y, (1 - std::cos(u * std::numbers::pi_v<float>)) / 2);
   return y + b * t + c * t * t + d * t * t * t;
 }

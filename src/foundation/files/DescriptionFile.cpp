@@ -84,7 +84,7 @@ struct Place {
   }
 };
 
-// Empty when there is no list, none when there is one that can't be read.
+// The whole list: empty when the folder has none, and no value when it has one that can't be read.
 std::optional<std::string> ReadList(const std::u16string& path) {
   auto text = platform::ReadFileContent(path.c_str());
   bool isMissing =

@@ -55,7 +55,7 @@ std::u16string FreeBackupName(const std::u16string& target) {
 }
 
 bool Rename(std::u16string from, std::u16string to) {
-  from += u'\0';  // both are lists
+  from += u'\0';  // both are lists of paths, which end in one more zero
   to += u'\0';
   SHFILEOPSTRUCTW operation = {.wFunc = FO_RENAME,
                                .pFrom = from.c_str(),

@@ -1,6 +1,7 @@
+// Where the host program lies: what hosts bring along is looked for there.
 #pragma once
 
 #include <string>
 
-// Where the host program lies, with a backslash at the end: what hosts bring along is looked for there.
+// With a backslash at the end.
 std::u16string GetProgramFolder();

@@ -71,8 +71,8 @@ class CRegistryKey {
   LSTATUS SetMultiStringBinary(const char16_t* name, const char16_t* list);
   LSTATUS SetMultiStringA(const char16_t* name, const Table<char>& texts);
   LSTATUS SetMultiStringW(const char16_t* name, const Table<char16_t>& texts);
-  // Up to so many of the combo box's entries, and so many bytes; 0 sets no limit. The current text can be
-  // made the first of them.
+  // Stores at most so many of the combo box's entries, and so many bytes; 0 sets no limit. The current text
+  // can be made the first of them.
   LSTATUS SaveComboHistory(HWND combo, BOOL addCurrent, int maxItems, int maxBytes, const char16_t* name);
 
   LSTATUS DeleteValue(const char16_t* name);

@@ -3,7 +3,7 @@
 
 #include "platform/Types.h"
 
-// Stays the system's.
+// The list stays the system's: never destroy it.
 HIMAGELIST GetSystemImageList(BOOL isSmall);
 // Where in that list the icon of a plain file is.
 int GetGenericFileIconIndex();

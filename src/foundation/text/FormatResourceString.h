@@ -8,7 +8,7 @@ HRESULT FormatResourceText(char16_t* destination, size_t bytes, HMODULE module, 
                            platform::FormatArguments arguments);
 
 // STRSAFE_E_INSUFFICIENT_BUFFER when the text was cut; E_INVALIDARG, with nothing written, when the module
-// lacks it or the size makes no sense.
+// lacks the text or the size makes no sense.
 template <class... Arguments>
 HRESULT FormatResourceString(char16_t* destination, size_t bytes, HMODULE module, UINT number,
                              Arguments... arguments) {

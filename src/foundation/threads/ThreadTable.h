@@ -61,7 +61,7 @@ class CThreadTable {
   void Add(RecordList&& record);  // cannot fail
   void Remove(ThreadRecord& record);
 
-  // These go in together, and wait for nothing but a change of the table.
+  // Any number of threads may be in these at once; they wait only while the table is changed.
   bool Contains(DWORD threadId);
   uint32_t Count();
 

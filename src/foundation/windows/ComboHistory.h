@@ -5,9 +5,9 @@
 
 #include "platform/Types.h"
 
-// The combo box's entries from the first on, each with its terminator, and one more at the end. A limit of 0
-// is none; with the other the whole list takes no more bytes than that. When the current text is to be added,
-// it stands first, in the combo box as well.
+// The combo box's entries from the first on, each with its terminator, and one more at the end. The list
+// holds at most `maxItems` entries and takes at most `maxBytes`; a limit of 0 is none. When the current text
+// is to be added, it stands first, in the combo box as well.
 std::u16string ListComboHistory(HWND combo, BOOL addCurrent, int maxItems, int maxBytes);
 
 // Below the user's own keys. 1 when the list was written or read, else 0.

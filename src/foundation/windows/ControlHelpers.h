@@ -8,7 +8,7 @@ void AddListViewExtendedStyle(HWND list, DWORD bits);
 // Scrolls the item with the focus to about the middle of the page.
 void CentreFocusedListViewItem(HWND list);
 
-// In a list box of several columns; -1 when the mouse is on none.
+// The item below the mouse in a list box of several columns; -1 when there is none.
 int ListBoxItemFromCursor(HWND list);
 void ListBoxSelectCaretItem(HWND list);
 void InvalidateListBoxItem(HWND list, int index, BOOL erase);

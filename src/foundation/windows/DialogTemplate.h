@@ -27,7 +27,7 @@ class CDlgTemplateBlock {
   bool HasFontInfo() const;
   int ReadFont(std::u16string& face, WORD& pointSize) const;
   int ReplaceFont(const char16_t* face, WORD pointSize);
-  // The font of dialogs that name none, at its own size for 0.
+  // Sets the font that the system uses for dialogs; a point size of 0 takes the font's own.
   int UseSystemFont(WORD pointSize);
   void GetDialogUnitSize(SIZE* size) const;
   void GetPixelSize(SIZE* size) const;

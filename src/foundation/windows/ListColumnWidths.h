@@ -5,5 +5,5 @@
 
 // 1 when the widths were written.
 int SaveListColumnWidths(const char16_t* subKey, const char16_t* name, HWND list, int columns);
-// 1 when there were some. Those of more columns than the list has fit none of them.
+// 1 when some were stored, and for no more columns than these.
 int LoadListColumnWidths(const char16_t* subKey, const char16_t* name, HWND list, int columns);

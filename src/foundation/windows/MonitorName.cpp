@@ -13,7 +13,7 @@ BOOL GetMonitorDeviceName(HWND window, int* number, char16_t* name, int size) {
   info.cbSize = sizeof(info);
   if (!GetMonitorInfoW(monitor, &info)) return FALSE;
 
-  // The one that is in use, or else the last.
+  // The monitor that is in use, or else the last one.
   constexpr DWORD kMost = 100;
   DISPLAY_DEVICEW device = {.cb = sizeof(device)}, found = {};
   for (DWORD i = 0; i < kMost && !(found.StateFlags & DISPLAY_DEVICE_ACTIVE); ++i) {

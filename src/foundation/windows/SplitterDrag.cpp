@@ -88,8 +88,8 @@ class SplitterDrag {
     Draw();
   }
 
-  // True at the end. Somebody else may take the mouse, or the program may have to end: no button is released
-  // then.
+  // True when the drag is over: also when somebody else takes the mouse or the program has to end, because
+  // then no button is released.
   bool HandleMessage() {
     MSG message;
     if (GetCapture() != m_parent || PeekMessageW(&message, nullptr, WM_QUIT, WM_QUIT, PM_NOREMOVE))

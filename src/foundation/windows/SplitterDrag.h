@@ -3,8 +3,8 @@
 
 #include "platform/Types.h"
 
-// Turns the colours over, so that a second time takes the bar away. It lies around the point, and reaches
-// through the rectangle.
+// Draws the bar by inverting what is there, so that drawing it again takes it away. It has the point in its
+// middle and reaches from one side of the rectangle to the other.
 void DrawSplitterBar(HDC context, const RECT& area, POINT point, int thickness, BOOL isVertical);
 
 // Lets the user drag the splitter with the mouse or the arrow keys, until the button is released or Enter

@@ -15,7 +15,7 @@ struct Message {
   UINT message;
   WPARAM wParam;
   LPARAM lParam;
-  HWND owner = nullptr;  // of those that are to get it
+  HWND owner = nullptr;  // whose windows get the message
 };
 
 BOOL SetBits(HWND window, int index, DWORD mask, DWORD values) {

@@ -3,21 +3,22 @@
 
 #include "platform/Types.h"
 
-// On the middle of the given parent, or else of its own; on that of the screen when that is none or
-// minimised. The window stays on the screen.
+// Centres the window on the given parent, without one on its own parent, and on the screen when there is none
+// or it is minimised. The window never reaches beyond the screen.
 void CenterWindowOnParent(HWND window, HWND parent);
 
-// The bits in the mask become those of `values`. Whether the window had any style before.
+// Gives the style bits of the mask the values that they have in `values`. Answers whether the window had any
+// style before.
 BOOL SetWindowStyleBits(HWND window, DWORD mask, DWORD values);
 BOOL SetWindowExStyleBits(HWND window, DWORD mask, DWORD values);
 
 void MaximizeWithoutFrame(HWND window);
 
-// To all that lie in the window, at any depth.
+// To all windows inside this one, at any depth.
 void SendMessageToChildren(HWND window, UINT message, WPARAM wParam, LPARAM lParam);
-// To the windows of their own that belong to it.
+// To the windows beside it that it owns, such as its dialogs.
 void SendMessageToOwnedWindows(HWND owner, UINT message, WPARAM wParam, LPARAM lParam);
-// For going through windows: each is painted anew.
+// For EnumChildWindows and its like: has each window painted anew.
 BOOL InvalidateEachWindow(HWND window, LPARAM);
 
 // Moves what the client area shows, or the given part of it, and paints what that uncovers.

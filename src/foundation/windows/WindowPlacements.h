@@ -13,6 +13,6 @@ LSTATUS SaveWindowPlacementToRegistry(const char16_t* subKey, const char16_t* na
 
 // Shows the window as stored, but never minimised, and keeps it hidden for SW_HIDE. Answers what was stored.
 int RestoreWindowPlacementFromRegistry(const char16_t* subKey, const char16_t* name, HWND window, int how);
-// Shows the window as stored only for SW_SHOWDEFAULT. What was minimised counts as it was before. Answers
-// that; a window that stays hidden is made as large as that asks for.
+// Shows the window as stored only for SW_SHOWDEFAULT. A window that was minimised counts as it was before
+// that. Answers how it was shown; one that is kept hidden gets the size of a maximised one when it was that.
 int RestoreWindowPlacementFromRegistryEx(const char16_t* subKey, const char16_t* name, HWND window, int how);

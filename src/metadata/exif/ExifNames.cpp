@@ -15,54 +15,54 @@ constexpr uint16_t kShort = ExifType::Short, kByte = ExifType::Byte, kBytes = Ex
                    kLetter = ExifType::Ascii;
 
 constexpr Names kExif[] = {
-    {ExifTag::Orientation, kShort, 1, 8, 35204},       // orientation
-    {ExifTag::ResolutionUnit, kShort, 2, 3, 35495},    // resolution unit
-    {ExifTag::YCbCrPositioning, kShort, 1, 2, 35212},  // YCbCr positioning
-    {ExifTag::ExposureProgram, kShort, 0, 8, 35185},   // exposure program
-    {ExifTag::SensitivityType, kShort, 0, 7, 37834},   // sensitivity type
-    {ExifTag::MeteringMode, kShort, 0, 6, 35174},      // metering
+    {ExifTag::Orientation, kShort, 1, 8, 35204},
+    {ExifTag::ResolutionUnit, kShort, 2, 3, 35495},
+    {ExifTag::YCbCrPositioning, kShort, 1, 2, 35212},
+    {ExifTag::ExposureProgram, kShort, 0, 8, 35185},
+    {ExifTag::SensitivityType, kShort, 0, 7, 37834},
+    {ExifTag::MeteringMode, kShort, 0, 6, 35174},
     {ExifTag::MeteringMode, kShort, 255, 255, 35181},
-    {ExifTag::LightSource, kShort, 0, 0, 35174},  // light source
+    {ExifTag::LightSource, kShort, 0, 0, 35174},
     {ExifTag::LightSource, kShort, 1, 3, 35182},
     {ExifTag::LightSource, kShort, 4, 4, 35222},
     {ExifTag::LightSource, kShort, 9, 15, 35223},
     {ExifTag::LightSource, kShort, 17, 24, 35230},
     {ExifTag::LightSource, kShort, 255, 255, 35181},
-    {ExifTag::ColorSpace, kShort, 1, 1, 35202},  // colour space
+    {ExifTag::ColorSpace, kShort, 1, 1, 35202},
     {ExifTag::ColorSpace, kShort, 2, 2, 37812},
     {ExifTag::ColorSpace, kShort, 65535, 65535, 35203},
-    {ExifTag::FocalPlaneResolutionUnit, kShort, 2, 3, 35495},  // focal plane resolution unit
-    {ExifTag::SensingMethod, kShort, 1, 5, 35195},             // sensing method
+    {ExifTag::FocalPlaneResolutionUnit, kShort, 2, 3, 35495},
+    {ExifTag::SensingMethod, kShort, 1, 5, 35195},
     {ExifTag::SensingMethod, kShort, 7, 8, 35200},
-    {ExifTag::FileSource, kBytes, 3, 3, 35257},      // file source
-    {ExifTag::SceneType, kBytes, 1, 1, 35258},       // scene type
-    {ExifTag::CustomRendered, kShort, 0, 1, 35284},  // rendering
-    {ExifTag::ExposureMode, kShort, 0, 2, 35263},    // exposure mode
-    {ExifTag::WhiteBalance, kShort, 0, 0, 35266},    // white balance
+    {ExifTag::FileSource, kBytes, 3, 3, 35257},
+    {ExifTag::SceneType, kBytes, 1, 1, 35258},
+    {ExifTag::CustomRendered, kShort, 0, 1, 35284},
+    {ExifTag::ExposureMode, kShort, 0, 2, 35263},
+    {ExifTag::WhiteBalance, kShort, 0, 0, 35266},
     {ExifTag::WhiteBalance, kShort, 1, 1, 35268},
-    {ExifTag::FocalLengthIn35mmFilm, kShort, 0, 0, kTextUnknown},  // focal length as of 35 mm film
-    {ExifTag::SceneCaptureType, kShort, 0, 3, 35259},              // scene capture type
-    {ExifTag::GainControl, kShort, 0, 4, 35269},                   // gain
-    {ExifTag::Contrast, kShort, 0, 2, 35274},                      // contrast
-    {ExifTag::Saturation, kShort, 0, 2, 35277},                    // saturation
-    {ExifTag::Sharpness, kShort, 0, 2, 35238},                     // sharpness
-    {ExifTag::SubjectDistanceRange, kShort, 0, 3, 35280},          // distance range
-    {ExifTag::GPSAltitudeRef, kByte, 0, 1, 35244},                 // altitude reference
-    {ExifTag::GPSStatus, kLetter, 'A', 'A', 35246},                // GPS status
+    {ExifTag::FocalLengthIn35mmFilm, kShort, 0, 0, kTextUnknown},
+    {ExifTag::SceneCaptureType, kShort, 0, 3, 35259},
+    {ExifTag::GainControl, kShort, 0, 4, 35269},
+    {ExifTag::Contrast, kShort, 0, 2, 35274},
+    {ExifTag::Saturation, kShort, 0, 2, 35277},
+    {ExifTag::Sharpness, kShort, 0, 2, 35238},
+    {ExifTag::SubjectDistanceRange, kShort, 0, 3, 35280},
+    {ExifTag::GPSAltitudeRef, kByte, 0, 1, 35244},
+    {ExifTag::GPSStatus, kLetter, 'A', 'A', 35246},
     {ExifTag::GPSStatus, kLetter, 'V', 'V', 35247},
-    {ExifTag::GPSMeasureMode, kLetter, '2', '3', 35248},  // GPS measure mode
-    {ExifTag::GPSSpeedRef, kLetter, 'K', 'K', 35250},     // speed
+    {ExifTag::GPSMeasureMode, kLetter, '2', '3', 35248},
+    {ExifTag::GPSSpeedRef, kLetter, 'K', 'K', 35250},
     {ExifTag::GPSSpeedRef, kLetter, 'M', 'N', 35251},
-    {ExifTag::GPSTrackRef, kLetter, 'T', 'T', 35253},  // directions of movement, picture and destination
+    {ExifTag::GPSTrackRef, kLetter, 'T', 'T', 35253},
     {ExifTag::GPSTrackRef, kLetter, 'M', 'M', 35254},
     {ExifTag::GPSImgDirectionRef, kLetter, 'T', 'T', 35253},
     {ExifTag::GPSImgDirectionRef, kLetter, 'M', 'M', 35254},
     {ExifTag::GPSDestBearingRef, kLetter, 'T', 'T', 35253},
     {ExifTag::GPSDestBearingRef, kLetter, 'M', 'M', 35254},
-    {ExifTag::GPSDifferential, kShort, 0, 1, 35255},  // differential correction
+    {ExifTag::GPSDifferential, kShort, 0, 1, 35255},
 };
 
-// Of any type.
+// Of media properties. Their type doesn't matter, and is 0 here.
 constexpr Names kMedia[] = {
     {61443, 0, 1, 2, 35290},                           // channels
     {61705, 0, 0, 3, 35292},                           // MPEG version

@@ -77,7 +77,7 @@ std::optional<uint32_t> ReadUnsigned(std::string_view text) {
   return wcstoul(platform::Utf16(text).c_str(), nullptr, 10);
 }
 
-// A sign may stand in front. A number that doesn't fit, or just so, is none.
+// A sign may stand in front. The largest and the smallest number count as too large to fit, and are none.
 std::optional<int32_t> ReadSigned(std::string_view text) {
   if (text.empty() || !IsDigits(text.substr(IsSign(text[0])))) return {};
   int32_t number = _wtoi(platform::Utf16(text).c_str());
@@ -85,7 +85,7 @@ std::optional<int32_t> ReadSigned(std::string_view text) {
   return number;
 }
 
-// No exponent.
+// A sign, digits and a point, but no exponent.
 std::optional<double> ReadDecimal(std::string_view text) {
   std::string_view digits = text.substr(!text.empty() && IsSign(text[0]));
   size_t point = std::min(digits.find('.'), digits.size());

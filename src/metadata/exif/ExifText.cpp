@@ -35,7 +35,7 @@ class Output {
   size_t m_nRoom;
 };
 
-// Words come from one module.
+// Writes the text of an entry, with the words of one module.
 class Formatter {
  public:
   Formatter(char16_t* out, uint32_t length, HMODULE module)
@@ -216,44 +216,44 @@ std::optional<std::u16string> Formatter::OwnText(const ExifEntry& item) const {
            std::all_of(bytes, bytes + 4, [&](uint8_t byte) { return byte >= first && byte <= last; });
   };
   switch (item.tag) {
-    case ExifTag::ExifVersion:  // versions
+    case ExifTag::ExifVersion:
     case ExifTag::FlashpixVersion:
       if (four('0', '9')) return VersionText(item.GetValuePointer());
       break;
-    case ExifTag::ComponentsConfiguration:  // components
+    case ExifTag::ComponentsConfiguration:
       if (four(0, 6)) return ComponentsText(item.GetValuePointer());
       break;
-    case ExifTag::ShutterSpeedValue: {  // shutter speed
+    case ExifTag::ShutterSpeedValue: {
       double speed = is(ExifType::SRational, 1) ? Quotient(item) : NAN, time = std::exp2(std::fabs(speed));
       if (std::isfinite(time)) return Print(speed < 0 ? u"%f s" : u"1/%.0f s", time);
       break;
     }
-    case ExifTag::ApertureValue:  // aperture
+    case ExifTag::ApertureValue:
     case ExifTag::MaxApertureValue: {
       double number = is(ExifType::Rational, 1) ? std::exp2(Quotient(item) / 2) : NAN;
       if (!std::isfinite(number)) break;
       std::u16string text = Print(u"f/%.1f", number);
       return text.back() == '0' ? text.substr(0, text.size() - 2) : text;
     }
-    case ExifTag::BrightnessValue: {  // brightness
+    case ExifTag::BrightnessValue: {
       double light = is(ExifType::SRational, 1) ? std::exp2(Quotient(item)) : NAN;
       if (std::isfinite(light)) return Print(u"%f foot-Lamberts", light);
       break;
     }
-    case ExifTag::Flash:  // flash
+    case ExifTag::Flash:
       if (is(ExifType::Short, 1)) return FlashText(item.Get<uint16_t>());
       break;
-    case ExifTag::SubjectArea:  // subject area
+    case ExifTag::SubjectArea:
       if (item.type == ExifType::Short && item.count >= 2 && item.count <= 4) return SubjectText(item);
       break;
-    case ExifTag::GPSLatitude:  // coordinates
+    case ExifTag::GPSLatitude:
     case ExifTag::GPSLongitude:
     case ExifTag::GPSDestLatitude:
     case ExifTag::GPSDestLongitude:
       if (item.count != 3 && item.count != 4) break;
       if (item.type == ExifType::Rational || item.type == ExifType::SRational) return CoordinateText(item);
       break;
-    case ExifTag::GPSTimeStamp: {  // GPS time
+    case ExifTag::GPSTimeStamp: {
       if (!is(ExifType::Rational, 3)) break;
       double hour = Quotient(item), minute = Quotient(item, 1), second = Quotient(item, 2);
       if (std::isnan(hour + minute + second)) return u"";
@@ -268,12 +268,12 @@ struct Unit {
   uint16_t tag, type;
   const char16_t *before, *behind;
 } constexpr kUnits[] = {
-    {ExifTag::ExposureTime, ExifType::Rational, u"", u" s"},         // exposure time
-    {ExifTag::FNumber, ExifType::Rational, u"f/", u""},              // f-number
-    {ExifTag::SubjectDistance, ExifType::Rational, u"", u" m"},      // distance
-    {ExifTag::FocalLength, ExifType::Rational, u"", u" mm"},         // focal length
-    {ExifTag::FocalLengthIn35mmFilm, ExifType::Short, u"", u" mm"},  // focal length as of 35 mm film
-    {ExifTag::GPSAltitude, ExifType::Rational, u"", u" m"},          // altitude
+    {ExifTag::ExposureTime, ExifType::Rational, u"", u" s"},
+    {ExifTag::FNumber, ExifType::Rational, u"f/", u""},
+    {ExifTag::SubjectDistance, ExifType::Rational, u"", u" m"},
+    {ExifTag::FocalLength, ExifType::Rational, u"", u" mm"},
+    {ExifTag::FocalLengthIn35mmFilm, ExifType::Short, u"", u" mm"},
+    {ExifTag::GPSAltitude, ExifType::Rational, u"", u" m"},
 };
 
 bool Formatter::Format(const ExifMetadataItem& item) {

@@ -9,7 +9,7 @@ namespace {
 constexpr uint16_t kCameraSettings = 1, kShotInfo = 4, kPhotoIso = 34855;
 constexpr uint16_t kSelfTimer = 2, kIso = 16;  // positions in the camera settings
 
-// Folder and picture.
+// 1234567 stands for picture 4567 in folder 123.
 OptionalText FileNumber(const NoteValue& value, const NoteRow&, HMODULE) {
   const auto number = value.Get<uint32_t>();
   return number ? OptionalText(Print(u"%3.3d-%4.4d", *number / 10000, *number % 10000)) : std::nullopt;

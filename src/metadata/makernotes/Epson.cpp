@@ -2,7 +2,7 @@
 
 namespace {
 
-// Only of entries that hold a number or two.
+// Reads only entries of one or two numbers; longer ones have no such meaning.
 template <auto Read>
 OptionalText OfFew(const NoteValue& value, const NoteRow& row, HMODULE module) {
   return value.GetCount() < 3 ? Read(value, row, module) : std::nullopt;

@@ -76,7 +76,7 @@ OptionalText Next(int32_t value, HMODULE) { return Print(u"%lld", int64_t{value}
 
 constexpr NoteTexts kNumber = {{kAnyOther, u"%d"}}, kSwitch = {{0, 35436}, {1, 35437}};
 
-// By the camera's model.
+// The largest size, by the number of the camera's model.
 constexpr NoteTexts kFullSizes = {
     {1, u"2048 x 1536"}, {2, u"2048 x 1536"}, {3, u"2272 x 1704"}, {kAnyOther, u"2560 x 1920"}};
 constexpr NoteTexts kSmallerSizes = {{1, u"1600 x 1200"}, {2, u"1280 x 960"}, {3, u"640 x 480"}};

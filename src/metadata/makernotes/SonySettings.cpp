@@ -134,7 +134,7 @@ constexpr NoteSetting kInfo[] = {
     {29, 35395, {{0, 35422}, {1, u"AF-S"}, {2, u"AF-C"}, {3, u"AF-A"}}},
 };
 
-// Adjustments count from 10 in the first layout, and have a sign bit in the bytes.
+// Adjustments are stored with 10 added in the layout of words, and with a sign bit in that of bytes.
 int ShowWord(uint16_t position, int stored) {
   return (position >= 28 && position <= 31) || position == 34 ? stored - 10 : stored;
 }

@@ -39,8 +39,8 @@ class CXmpString {
   std::unique_ptr<_XmpString, FreeString> m_pText{xmp_string_new()};
 };
 
-// The bits of its form, or nothing when it is missing. Asking for a form that it hasn't got makes the toolkit
-// complain on the error stream. The text may be null.
+// The bits of the property's form, or nothing when it is missing. Asking for a form that it hasn't got makes
+// the toolkit complain on the error stream. The text may be null.
 std::optional<uint32_t> FindProperty(XmpPtr packet, const XmpProperty& property, XmpStringPtr text) {
   uint32_t form = 0;
   if (!packet || !xmp_get_property(packet, property.nameSpace, property.name, text, &form)) return {};

@@ -9,7 +9,8 @@
 struct ExifEntry;
 struct ExifMetadataItem;
 
-// These answer false, with nothing changed, for a text that is something else. Degrees, minutes and seconds.
+// These answer false, with nothing changed, for a text that is something else. A coordinate becomes degrees,
+// minutes and seconds.
 bool XmpCoordinateToExif(ExifMetadataItem& item, std::string_view text);
 bool XmpCoordinateToRefLetter(ExifMetadataItem& item, std::string_view text);
 bool XmpVersionToGpsVersion(ExifMetadataItem& item, std::string_view text);

@@ -187,8 +187,8 @@ constexpr ExifIptcPair kPairs[] = {
     {ExifTag::ImageDescription, 0, IptcKey(2, 120), 0},  // description, caption
     {ExifTag::Copyright, 0, IptcKey(2, 116), 0},         // copyright
     {ExifTag::Artist, 0, IptcKey(2, 80), 0},             // artist, by-line
-    {ExifTag::DateTimeOriginal, ExifTag::SubSecTimeOriginal, IptcKey(2, 55), IptcKey(2, 60)},    // taken
-    {ExifTag::DateTimeDigitized, ExifTag::SubSecTimeDigitized, IptcKey(2, 62), IptcKey(2, 63)},  // digitised
+    {ExifTag::DateTimeOriginal, ExifTag::SubSecTimeOriginal, IptcKey(2, 55), IptcKey(2, 60)},
+    {ExifTag::DateTimeDigitized, ExifTag::SubSecTimeDigitized, IptcKey(2, 62), IptcKey(2, 63)},
 };
 
 template <class Row>

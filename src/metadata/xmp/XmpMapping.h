@@ -42,7 +42,7 @@ struct HostXmpMapping {
   XmpProperty property1, property2;
 };
 
-// By key.
+// In the order of their keys.
 std::span<const ExifXmpMapping> GetExifXmpMappings();
 std::span<const IptcXmpMapping> GetIptcXmpMappings();
 std::span<const HostXmpMapping> GetHostXmpMappings();

@@ -52,7 +52,7 @@ int ReadValue(ExifMetadataItem& item, const XmpValue& value) {
   const auto date = ParseXmpDateTime(text);
   const bool hasTime = date && date->hasTime;
   switch (item.tag) {
-    case ExifTag::DateTime:  // dates
+    case ExifTag::DateTime:
     case ExifTag::DateTimeOriginal:
     case ExifTag::DateTimeDigitized: return hasTime && SetAscii(item, FormatExifDateTime(date->time));
     case ExifTag::SubSecTime:  // their fractions of a second
@@ -61,7 +61,7 @@ int ReadValue(ExifMetadataItem& item, const XmpValue& value) {
     case ExifTag::GPSDateStamp:
       return hasTime && SetAscii(item, FormatExifDate(date->time));  // GPS date and time
     case ExifTag::GPSTimeStamp: return SetExifTime(item, text);
-    case ExifTag::ExifVersion:  // versions
+    case ExifTag::ExifVersion:
     case ExifTag::FlashpixVersion: return SetVersion(item, text);
     case ExifTag::GPSVersionID: return XmpVersionToGpsVersion(item, text);
     case ExifTag::GPSLatitudeRef:  // the letters of coordinates

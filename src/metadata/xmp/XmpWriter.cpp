@@ -218,7 +218,7 @@ bool WriteExifItemToXmp(const ExifFinder& find, const ExifXmpMapping& row, const
     case ExifTag::DateTimeOriginal:
     case ExifTag::DateTimeDigitized: return WriteDate(find, row, item, xmp);
     case ExifTag::GPSTimeStamp: WriteGpsTime(find, row, item, xmp); return true;
-    case ExifTag::GPSLatitude:  // coordinates
+    case ExifTag::GPSLatitude:
     case ExifTag::GPSLongitude:
     case ExifTag::GPSDestLatitude:
     case ExifTag::GPSDestLongitude:
@@ -227,9 +227,9 @@ bool WriteExifItemToXmp(const ExifFinder& find, const ExifXmpMapping& row, const
     case ExifTag::GPSVersionID:
       WriteText(Utf8Text(GpsVersionToXmp(item)), row.property1, row.form, xmp);
       return true;
-    case ExifTag::ExifVersion:  // versions
+    case ExifTag::ExifVersion:
     case ExifTag::FlashpixVersion: return WriteText(GetVersion(item), row.property1, row.form, xmp);
-    case ExifTag::Flash:  // flash
+    case ExifTag::Flash:
       if (uint32_t flash; GetAsU32(item, &flash)) WriteFlashToXmp(flash, xmp);
       return true;
     case ExifTag::UserComment: return WriteText(GetComment(item), row.property1, row.form, xmp);

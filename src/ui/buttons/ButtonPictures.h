@@ -21,14 +21,14 @@ struct ButtonBitmap {
   COLORREF transparent = 0;
 };
 
-// Twice the hot spot; false for no icon.
+// Takes twice the hot spot, which lies in an icon's middle; false for no icon.
 bool GetIconSize(HICON icon, SIZE* size);
 
 // Monochrome: 1 where the bitmap has that colour, which becomes black in the bitmap itself. Null on failure.
 HBITMAP MakeMask(HBITMAP bitmap, SIZE size, COLORREF transparent);
 
 COLORREF GreyOf(COLORREF color);
-// By the factor, from 0 to 1; others change nothing.
+// Moves each channel towards 0 by the factor, from 0 to 1; others change nothing.
 COLORREF DarkenColor(COLORREF color, double factor);
 
 // All but the transparent colour is changed; in icons that is black. Null on failure.

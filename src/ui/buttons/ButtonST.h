@@ -95,7 +95,7 @@ class CButtonST : public CButton {
   void DrawItem(DRAWITEMSTRUCT* item) override;
 
   virtual LRESULT OnSysColorChange(WPARAM, LPARAM);
-  // Leaves the area that the rest is to be drawn on.
+  // Reduces the area to what is left for picture and caption.
   virtual DWORD DrawFace(HDC context, CRect& area);
   virtual DWORD DrawFrame(HDC context, const RECT& area);
   virtual void DrawIconImage(HDC context, bool hasCaption, const CRect& item, CRect& caption, bool isPressed,

@@ -12,7 +12,7 @@ constinit const CRuntimeClass BCMenu::classBCMenu = {"BCMenu", &CMenu::classCMen
 
 namespace {
 
-// Records that stand, of all menus.
+// Every record that there is, of all menus: an item's data may belong to somebody else.
 START_ORDER(kStartMenus) std::unordered_set<const BCMenuData*> s_records;
 
 }  // namespace
@@ -173,7 +173,7 @@ int BCMenu::GetWindowsVersionCode() {
   GetVersionExW(&version);
   if (version.dwMajorVersion == 4) return 5;
   if (version.dwMajorVersion == 5 && version.dwMinorVersion <= 1) return version.dwMinorVersion ? 7 : 6;
-  return 1;  // later ones, too
+  return 1;  // also for all later versions
 }
 
 namespace {

@@ -75,7 +75,7 @@ class BCMenu : public CMenu {
   BOOL ModifyItem(const MenuText& text, UINT command, COLORREF fill, COLORREF frame, int hatch,
                   const SIZE* swatch);
   BOOL ModifyItemByText(const MenuText& text, const MenuText& find, int imageSource);
-  // Both end the menus below the item.
+  // Both destroy the menus below the item.
   BOOL RemoveMenu(UINT item, UINT flags) { return Take(item, flags, ::RemoveMenu); }
   BOOL DeleteMenu(UINT item, UINT flags) { return Take(item, flags, ::DeleteMenu); }
   // Answer the item's position. With 1 or 2 the item before it goes as well, with 3 that and the one behind.
@@ -136,7 +136,7 @@ class BCMenu : public CMenu {
   static COLORREF TintColor(COLORREF color, double factor);
   static COLORREF ShadeColor(COLORREF color, double factor);
 
-  // 0 is the classic style, 1 the flat one; the second number is for the desktop of its time.
+  // 0 is the classic style, 1 the flat one. The second variable holds on a desktop with visual styles.
   static int s_nClassicDrawMode, s_nThemedDrawMode;
   static int s_nWindowsVersionCode;
 

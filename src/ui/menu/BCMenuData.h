@@ -18,7 +18,7 @@ class BCMenuData {
 
   CString GetText() const { return m_pszText.value_or(CString()); }
   bool IsSeparator() const { return m_nFlags & MF_SEPARATOR; }
-  // Neither an image of its own nor a shared one.
+  // Leaves the item without an image, its own or a shared one.
   void DropImage();
 
   MenuText m_pszText;            // with "&" before its letter, and an accelerator behind a tab

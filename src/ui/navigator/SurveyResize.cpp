@@ -77,7 +77,7 @@ class SurveyWorker {
     return std::ranges::find(m_requests, number, &Request::number);
   }
 
-  // Until nothing is left to do.
+  // Serves one request after the other until none is left.
   void Work() {
     TraceMarker(u"Survey Window Resize", -1);
     std::unique_lock guard(m_lock);
@@ -102,9 +102,9 @@ class SurveyWorker {
     }
   }
 
-  std::mutex m_lock;  // around all but the thread, which belongs to the windows'
+  std::mutex m_lock;  // around all but the thread object, which only the windows' thread uses
   std::vector<Request> m_requests;
-  std::atomic<int> m_current = 0;  // 0 once nobody wants it
+  std::atomic<int> m_current = 0;  // the request at work; 0 once nobody wants it
   bool m_isWorking = false;
   int m_last = 0;
   std::thread m_thread;

@@ -189,7 +189,7 @@ bool KeepShape(HWND window, SurveyState& survey, WINDOWPOS& place) {
   return true;
 }
 
-// Has the view scroll so that the outline's middle comes to lie there.
+// Has the view scroll so that the outline's middle comes to lie below the mouse.
 void DragTo(HWND window, POINT mouse) {
   SurveyState* survey = Find(window);
   auto visible = survey && survey->bDragging ? survey->FindVisibleArea() : std::nullopt;
@@ -230,7 +230,7 @@ void StartDrag(HWND window, POINT mouse) {
   InvalidateRect(window, nullptr, TRUE);
 }
 
-// Also when somebody else takes the mouse.
+// The button was released, or somebody else has taken the mouse.
 void EndDrag(HWND window) {
   SurveyState* survey = Find(window);
   if (!std::exchange(survey->bDragging, false)) return;

@@ -43,8 +43,8 @@ enum SurveyNotice : UINT {
 // A child of the parent, or a window of its own above it.
 HWND CreateSurveyWindow(HINSTANCE instance, HWND parent, BOOL child);
 
-// Whether views are to show their navigator by themselves, which users choose from its menu. 1 when nothing
-// is stored.
+// Users choose from the navigator's menu whether views open it by themselves. The state is kept in this
+// registry key; it is 1 when nothing is stored.
 BOOL OpenNavigatorKey(HKEY* key);
 DWORD ReadAutoState();
 void WriteAutoState(DWORD value);

@@ -43,7 +43,7 @@ struct CThumbnailItem {
 
 class ThumbnailLoader : public std::enable_shared_from_this<ThumbnailLoader> {
  public:
-  // At most so large, before the photo is turned.
+  // Thumbnails are at most so large, before the photo is turned.
   ThumbnailLoader(const HostCallbacks& host, SIZE size) : m_host(host), m_size(size) {}
 
   void Start();

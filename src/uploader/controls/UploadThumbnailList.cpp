@@ -177,7 +177,7 @@ void CUploadThumbnailList::RotateSelected(bool right) {
   }
   Redraw(index);
   right ? item->RotateRight() : item->RotateLeft();
-  // The host's own, which is sharper, follows.
+  // What was turned here shows until the host has made a sharper one.
   m_loader->Request(std::move(item));
 }
 

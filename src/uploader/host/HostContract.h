@@ -25,7 +25,7 @@ struct PlugInCommand {
 };
 static_assert(sizeof(PlugInCommand) == 276);
 
-// PlugInInfo says where the commands are.
+// The module hands its commands to the host in a PlugInInfo.
 
 // The first letters of a format's name, the first one in the lowest byte. Others are formats that the host
 // can read, and 0 is one that it can't.
