@@ -52,7 +52,7 @@ class CFilterResultCache {
   Key m_key = {};
 };
 
-// Of a filter's result the settings are the key, without what the filters are told besides.
+// The result of a filter. Its key is the filter's own settings, without what all filters are told.
 template <class Filter>
 struct CSettingsCache : CFilterResultCache<CDIBHandle, typename Filter::ParamsClass::FieldsRecord> {
   CDIBHandle GetFor(const CDIBHandle& source, const typename Filter::ParamsClass& params) {
@@ -94,7 +94,7 @@ PixelBlock MakeHSLPlane(const CDIB& source, const Progress& progress) {
   return done ? std::move(plane) : PixelBlock();
 }
 
-// From 40 to 60 per cent of the range.
+// Curves that press all tones into the range from 40 to 60 per cent.
 CCurvesParams MakeFlatCurves(int levels) {
   std::vector<int> same(levels), flat(levels);
   std::iota(same.begin(), same.end(), 0);

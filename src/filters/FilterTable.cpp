@@ -36,7 +36,7 @@ template <class Filter>
 constexpr FilterRow kRow = {Filter::kInfo.id,
                             []() -> std::unique_ptr<CImageFilter> { return std::make_unique<Filter>(); }};
 
-// Of a filter that keeps its number to itself.
+// This filter runs as a whole, so it tells no number of its own.
 constexpr FilterRow kPerspectiveRow = {36, kRow<CPerspectiveCorrection>.make};
 
 // A line for each, so that new ones don't get in each other's way.

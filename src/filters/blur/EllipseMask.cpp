@@ -13,7 +13,7 @@
 
 namespace {
 
-// Draws it upright, turned about its centre.
+// Draws an upright ellipse while the context is turned about its centre.
 bool DrawEllipse(HBITMAP section, double height, const MaskEllipse& ellipse, double length, int brush) {
   double angle = -GetAngleBetweenPOINTs(ellipse.center, ellipse.axis) - 1.570796325;
   double cosine = std::cos(angle), sine = std::sin(angle);

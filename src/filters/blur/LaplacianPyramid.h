@@ -15,8 +15,8 @@ CDIBHandle DownsampleHalf(const CDIBHandle& level, const Progress& progress = {}
 
 enum class LevelSum { kSubtract = 0, kAdd = 1 };
 
-// Takes the enlarged coarse level from the fine one, or adds it, in place. What comes of that is told around
-// 127, or 32767. False unless both are greys of one depth, and when stopped.
+// Subtracts the enlarged coarse level from the fine one, or adds it, in place. Differences are stored around
+// 127, or 32767 at 16 bits. False unless both are greys of one depth, and when stopped.
 bool CombineLevels(const CDIBHandle& coarse, const CDIBHandle& fine, LevelSum mode,
                    const Progress& progress = {});
 

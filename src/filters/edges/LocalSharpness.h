@@ -11,7 +11,7 @@ class CDevelopParams;
 struct LocalSharpness {
   struct Adjustment {
     CDIBHandle mask;  // 8 bits, as large as it likes
-    int sharpness;    // per cent, three times, where the mask is white
+    int sharpness;    // three times as many per cent are added where the mask is white
   };
 
   bool isActive = false;  // else there is one strength for all

@@ -21,7 +21,7 @@ using Component = CConnectedComponents::Component;
 
 constexpr int kLeastPixels = 10;  // of an eye
 
-// Their red, green and blue.
+// The colours that the presets give the pupil, by their numbers.
 constexpr COLORREF kPupilColors[] = {0x101010, 0x302010, 0x002020, 0x203010, 0x202020};
 
 // The rectangle counts memory rows.

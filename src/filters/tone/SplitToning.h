@@ -8,7 +8,7 @@
 #include "imaging/core/HSL.h"
 #include "imaging/core/Pixels.h"
 
-// The shadows' part at each lightness. Stands beside the filter.
+// The shadows' part at each lightness. It is defined in SplitTone.cpp.
 std::vector<double> MakeShadowWeights(int balance, size_t count);
 
 template <class Pixel>

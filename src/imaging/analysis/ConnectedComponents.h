@@ -18,7 +18,8 @@ class CConnectedComponents {
     int pixelCount;
   };
 
-  // Row by row; all but 0 is set. False for an empty mask and without memory. Earlier regions are gone then.
+  // The mask comes row by row, and all but 0 is set. Forgets the regions found before. False for an empty
+  // mask and without memory.
   bool SetMask(const int* mask, int width, int height);
   // Finds the regions, whose pixels touch with their sides, or also with their corners. False without a mask.
   bool Label(bool eightConnected);

@@ -9,15 +9,15 @@ class CHistogram {
  public:
   explicit CHistogram(int bins = 256) : m_counts(bins) {}
 
-  // Valid, with so many empty bins for each channel.
+  // Makes the histogram valid, with so many empty bins for each channel.
   void Resize(int bins);
-  // The thumbnail stays. Of a histogram with another number of bins the first 256 are copied.
+  // Copies all but the thumbnail. Of a histogram with another number of bins the first 256 are copied.
   void CopyFrom(const CHistogram& other);
-  // Valid; the peaks are as yet those of before.
+  // Makes the histogram valid. Its peaks are those of before until they are computed anew.
   void SetCounts(LevelCounts counts);
   // From 65536 bins.
   void ReduceTo256Bins();
-  // Bins and validity.
+  // Whether bins and validity are the same.
   bool IsEqual(const CHistogram& other) const;
 
   // 0 empties the histogram.

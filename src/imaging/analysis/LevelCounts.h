@@ -29,15 +29,15 @@ struct LevelCounts {
 // What isn't asked for stays 0, and takes no time.
 enum class CountWhat { kAll, kColors, kLuminance };
 
-// Images of 24, 32 and 64 bits, and palettes by their colours. Nothing for others, and when the callback
-// stops it; it hears of each per cent.
+// Counts images of 24, 32 and 64 bits, and those with palettes by their colours. Nothing for others, and when
+// the callback stops it; it hears of each per cent.
 std::optional<LevelCounts> ComputeHistograms(const CDIBHandle& image, CountWhat what = CountWhat::kAll,
                                              const Progress& progress = {});
 
-// 24 bits and 8-bit greys.
+// Counts images of 24 bits and 8-bit greys.
 std::optional<LevelBins> ComputeLuminanceHistogram(const CDIBHandle& image, const Progress& progress = {});
 
-// 16-bit greys, at full depth and by their high bytes.
+// These count 16-bit greys, at full depth and by their high bytes.
 std::optional<LevelBins> ComputeGrey16Levels(const CDIBHandle& image, const Progress& progress = {});
 std::optional<LevelBins> ComputeGrey16Histogram(const CDIBHandle& image, const Progress& progress = {});
 

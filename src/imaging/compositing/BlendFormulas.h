@@ -16,7 +16,7 @@ inline constexpr int kChannelBits = 8 * sizeof(Channel);
 template <class Channel>
 inline constexpr int kChannelFull = (1 << kChannelBits<Channel>)-1;
 
-// Just holds the product of two channels: the smaller it is, the more fit into a register.
+// The smallest type that holds the product of two channels, so that many fit into a register.
 template <class Channel>
 using Wider = std::conditional_t<sizeof(Channel) == 1, uint16_t, uint32_t>;
 

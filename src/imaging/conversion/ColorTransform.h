@@ -34,7 +34,7 @@ class CColorTransform {
 
   // Transforms the pixels in place; false when nothing was done.
   bool Apply(uint8_t* bits, int height, int width, int stride);
-  // Brings the transform up to date; false when it was.
+  // Makes the transform anew if the settings have changed; false when they haven't.
   bool Prepare();
 
   // The explicit path, else the provider's, else the default one.

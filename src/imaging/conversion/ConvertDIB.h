@@ -14,7 +14,7 @@ CDIBHandle ConvertDIBToFormat(const CDIBHandle& source, int format, FilterProgre
 // Format 40 or 48, whichever keeps the depth.
 CDIBHandle ConvertDIBToRGBFormat(const CDIBHandle& source, FilterProgressCallback callback = nullptr,
                                  void* context = nullptr);
-// Format 296 or 48.
+// Format 296 or 48, likewise.
 CDIBHandle ConvertDIBToAlphaFormat(const CDIBHandle& source);
 // In place of the image in the handle, which keeps its flags. False when it failed; the handle is as it was.
 bool ConvertDIBTo8BitPerChannel(CDIBHandle& dib, FilterProgressCallback callback = nullptr,

@@ -7,7 +7,7 @@
 
 namespace {
 
-// These digits are stated: the products differ from divisions by the maximum.
+// These digits belong to the formula: dividing by the maximum would give other results.
 [[gnu::always_inline]] inline float Fraction(uint8_t alpha) {
   return static_cast<float>(alpha) * 0.003921569f;
 }

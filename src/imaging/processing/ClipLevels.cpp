@@ -11,7 +11,7 @@ int64_t GetShare(int64_t pixels, double perCent) {
   return wanted > 0 ? static_cast<int64_t>(std::min(wanted, static_cast<double>(pixels))) : 0;
 }
 
-// Both go on beyond the bin at which more than those pixels have been passed.
+// Each end moves on until it has passed more than so many pixels, and then lies one bin behind them.
 ClipLevels FindClipLevels(const LevelBins& bins, int64_t lowPixels, int64_t highPixels) {
   const int count = static_cast<int>(bins.size());
   int low = 0, high = count - 1;
