@@ -20,7 +20,7 @@ class CPhotoWindow {
   ~CPhotoWindow();
   CPhotoWindow(const CPhotoWindow&) = delete;
 
-  // Until the user closes it.
+  // Shows the window until the user closes it.
   void Run();
 
  private:

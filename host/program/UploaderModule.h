@@ -17,7 +17,7 @@ class CUploaderModule {
   // What the host's menu shows.
   std::u16string GetMenuText() const;
 
-  // Until the user has closed the dialogs. They belong to this window.
+  // Runs until the user has closed the dialogs. They belong to this window.
   int Upload(HWND window, const std::vector<HostItem>& photos, const HostCallbacks& callbacks);
   void ShowAbout(HWND window) { m_functions.showDialog(window); }
   void ShowHelp(HWND window) { m_functions.help(window); }

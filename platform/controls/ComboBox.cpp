@@ -58,7 +58,7 @@ class ComboBox : public Control {
   void Open();
   void Close(bool isChosen);
   bool Key(int key);
-  // By keys.
+  // Another entry was chosen by keys.
   void Chosen();
   // What is chosen now stands in the edit field, too.
   void ShowSelected();

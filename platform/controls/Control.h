@@ -36,13 +36,13 @@ class Control {
   // Whoever hears of what happens here.
   virtual HWND GetListener() const { return GetParent(m_window); }
 
-  // WM_COMMAND.
+  // By WM_COMMAND.
   void Tell(int code) const;
   // One of the WM_CTLCOLOR messages: the listener may set the context's colours, and answers the background.
   HBRUSH AskColors(UINT message, HDC context) const;
   // The frame of fields and lists, in the colours of what is inside.
   void PaintFrame(COLORREF background) const;
-  // WM_DRAWITEM.
+  // By WM_DRAWITEM.
   void LetParentDraw(HDC context, UINT kind, UINT state) const;
 
   const HWND m_window;

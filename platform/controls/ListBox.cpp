@@ -163,7 +163,7 @@ void ListBoxControl::ScrollUp() {
   Select(m_selected);
 }
 
-// As the user does.
+// Selects an item in the user's place, which the owner hears of.
 void ListBoxControl::Choose(int index) {
   if (index == m_selected) return;
   Select(index);

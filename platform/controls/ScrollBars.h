@@ -16,7 +16,7 @@ class ScrollBars {
 
   // How far one line is, for the wheel.
   void SetLine(int length) { m_line = length; }
-  // So much there is, so much fits in, and it is moved by that.
+  // `total` is all that there is, `page` what fits in, and `position` how far it is moved.
   void SetRange(Bar bar, int total, int page, int position);
   // Gives the bar room in the frame, or takes it away.
   void Show(Bar bar, bool isShown);

@@ -16,7 +16,7 @@ struct TVITEMW {
 };
 inline constexpr UINT TVM_GETITEMW = 0x113E;
 
-// The item that stands so to the one in lParam. The last two are the one on which something would be dropped,
-// and the selected one.
+// Which item is asked for: one that stands so to the item in lParam, or with the last two the one on which
+// something would be dropped and the selected one.
 inline constexpr WPARAM TVGN_NEXT = 1, TVGN_PARENT = 3, TVGN_CHILD = 4, TVGN_DROPHILITE = 8, TVGN_CARET = 9;
 inline constexpr UINT TVM_GETNEXTITEM = 0x110A;

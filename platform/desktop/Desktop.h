@@ -62,7 +62,7 @@ class Desktop {
   // A browser inside a window of its own that Show has opened, or null where there is none.
   virtual std::unique_ptr<WebView> MakeWebView(HWND window, WebViewListener& listener) = 0;
 
-  // Until something came from the user, somebody called Wake, or it is time.
+  // Waits until something comes from the user, somebody calls Wake, or it is time.
   virtual void Wait(Time deadline) = 0;
   virtual void Wake() = 0;
   // Takes in what came from the user meanwhile, without waiting.

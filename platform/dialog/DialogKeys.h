@@ -12,7 +12,7 @@ bool IsDialog(HWND window);
 // Ctrl+Tab: a dialog with several pages goes to the next one, or back, and answers TRUE.
 inline constexpr UINT kTurnPage = 0x0390;
 
-// Gives it the keyboard, with its text selected.
+// Gives the control the keyboard, with its text selected.
 void FocusControl(HWND dialog, HWND control);
 
 // The letter behind the "&" of a text, in lower case; 0 for none.

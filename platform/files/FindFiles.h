@@ -16,8 +16,7 @@ struct WIN32_FIND_DATAW {
 };
 
 // "*" and "?" in the last component match without regard to case. The entries come in the order of their
-// names,
-// "." and ".." first.
+// names, but "." and ".." first.
 HANDLE FindFirstFileW(const char16_t* pattern, WIN32_FIND_DATAW* data);
 BOOL FindNextFileW(HANDLE search, WIN32_FIND_DATAW* data);
 BOOL FindClose(HANDLE search);

@@ -17,7 +17,7 @@ void ForVisible(const DrawingState& dc, const RECT& area, Paint paint) {
   }
 }
 
-// Around all that shows of the rectangle.
+// The bounds of all that shows of the rectangle.
 RECT VisibleBounds(const DrawingState& dc, const RECT& area);
 
 void PaintColor(const DrawingState& dc, const RECT& area, COLORREF color);

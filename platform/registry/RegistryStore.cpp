@@ -98,8 +98,8 @@ class RegistryStore::Run {
     return sqlite3_changes(m_store.m_database.get()) > 0;
   }
 
-  // To an entry of a sorted list, for a statement that takes the folded name to start from and how many to
-  // skip, and whose last column is the folded name it came to.
+  // Moves on to an entry of a sorted list, for a statement that takes the folded name to start from and how
+  // many to skip, and whose last column is the folded name it came to.
   bool NextAt(DWORD index, Place& last) {
     bool goesOn = index == last.index + 1;
     Bind(2, goesOn ? std::u16string_view(last.folded) : u"");

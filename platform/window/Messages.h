@@ -128,7 +128,7 @@ LRESULT SendDlgItemMessageW(HWND parent, int id, UINT message, WPARAM wParam, LP
 BOOL GetMessageW(MSG* message, HWND window, UINT first, UINT last);
 inline constexpr UINT PM_NOREMOVE = 0, PM_REMOVE = 1;
 BOOL PeekMessageW(MSG* message, HWND window, UINT first, UINT last, UINT remove);
-// Until a new message comes. Those that are there already don't count, and timers don't either.
+// Waits until a new message comes. Those that are there already don't count, and timers don't either.
 BOOL WaitMessage();
 // Posts the character of a key that has one of its own: Enter, Escape, Tab and the like. Letters come as
 // typed text.

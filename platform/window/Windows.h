@@ -122,7 +122,7 @@ int GetDlgCtrlID(HWND window);
 
 BOOL IsWindowVisible(HWND window);
 BOOL IsWindowEnabled(HWND window);
-// Whether it was disabled before.
+// Answers whether the window was disabled before.
 BOOL EnableWindow(HWND window, BOOL enable);
 
 inline constexpr int SW_HIDE = 0;
@@ -135,7 +135,7 @@ inline constexpr int SW_MINIMIZE = 6;
 inline constexpr int SW_SHOWNA = 8;
 inline constexpr int SW_SHOWDEFAULT = 10;
 
-// Whether it was visible before.
+// Answers whether the window was visible before.
 BOOL ShowWindow(HWND window, int how);
 inline constexpr DWORD AW_HIDE = 0x10000, AW_BLEND = 0x80000;
 // Hides the window, at once; showing fails.

@@ -45,7 +45,7 @@ class CEMLayerRenderer {
   // Callers paint in them.
   void SetCurrentTargetBitmap(const ComPtr<ID2D1Bitmap1>& bitmap) { m_currentTargetBitmap = bitmap; }
   void SetCurrentMaskBitmap(const ComPtr<ID2D1Bitmap1>& bitmap) { m_currentMaskBitmap = bitmap; }
-  // One that is kept for the caller, who gets it back when the size is still right.
+  // Keeps a new bitmap for the caller; GetWorkBitmap answers it as long as the size is right.
   void CreateWorkBitmap(const Wrapper& wrapper, SIZE size);
   ComPtr<ID2D1Bitmap1> GetWorkBitmap(SIZE size) const;
   void ReleaseBitmaps();

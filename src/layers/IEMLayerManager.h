@@ -15,7 +15,7 @@ class IEMLayerManager {
  public:
   virtual ~IEMLayerManager() = default;
 
-  // The first one becomes a layer.
+  // In an empty stack the image becomes the first layer.
   virtual void SetCurrentLayerDIB(const CDIBHandle& image) = 0;
   virtual void SelectTopLayer() = 0;
   virtual void SetLayerDIB(const CDIBHandle& image, int index, EditTarget target) = 0;

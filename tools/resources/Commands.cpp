@@ -5,9 +5,9 @@
 //   POPUP "text" BEGIN ... END               GRAYED may stand behind the text
 // END
 //
-// NUMBER TOOLBAR width, height               of one picture; they stand side by side in the BITMAP of that
-// number BEGIN
-//   BUTTON id
+// NUMBER TOOLBAR width, height               of one picture
+// BEGIN
+//   BUTTON id                                its picture is the next one in the BITMAP of that number
 //   SEPARATOR
 // END
 #include "Output.h"

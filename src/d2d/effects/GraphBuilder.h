@@ -42,7 +42,7 @@ class GraphBuilder {
   }
 
   Source AddScale(const Source& input, const D2D1_VECTOR_2F& scale);
-  // As large as its input.
+  // A blurred picture, as large as its input.
   Source AddBlur(const Source& input, float deviation, D2D1_GAUSSIANBLUR_OPTIMIZATION optimization);
 
   void SetOutput(const Source& output) {

@@ -30,7 +30,7 @@ AVX2_INLINE void Store(uint32_t* to, __m256i values) {
   _mm256_store_si256(reinterpret_cast<__m256i*>(to), values);
 }
 
-// Of two pixels.
+// The colours at a node of each of two pixels.
 AVX2_INLINE __m256i LoadNodes(const Nodes& nodes, uint32_t first, uint32_t second) {
   return _mm256_set_m128i(_mm_load_si128(reinterpret_cast<const __m128i*>(&nodes[second])),
                           _mm_load_si128(reinterpret_cast<const __m128i*>(&nodes[first])));
@@ -54,7 +54,7 @@ AVX2_INLINE void LoadLevels(const Bgr24* from, __m256i levels[3]) {
     levels[i] = _mm256_or_si256(_mm256_and_si256(_mm256_srli_epi32(pixels, 8 * i), _mm256_set1_epi32(0xFF00)),
                                 _mm256_set1_epi32(127));
 }
-// From both, a half of each pixel of 64 bits.
+// Takes the same half of each 64-bit pixel out of both registers.
 template <int half>
 AVX2_INLINE __m256i TakeHalves(__m256 first, __m256 second) {
   const __m256 pairs = _mm256_shuffle_ps(first, second, half == 0 ? 0x88 : 0xDD);  // of each in turn
@@ -69,7 +69,7 @@ AVX2_INLINE void LoadLevels(const Rgba64* from, __m256i levels[3]) {
   levels[2] = _mm256_and_si256(redGreen, _mm256_set1_epi32(0xFFFF));
 }
 
-// From the colours of 16 bits of pixels i and i + 4.
+// `colors[i]` has the 16-bit colours of pixels i and i + 4.
 AVX2_INLINE void StorePixels(const __m256i colors[4], const Bgr24*, Bgr24* to) {
   const __m128i kTogether = _mm_setr_epi8(0, 1, 2, 4, 5, 6, 8, 9, 10, 12, 13, 14, -1, -1, -1, -1);
   __m256i bytes[4];

@@ -69,7 +69,7 @@ std::shared_ptr<CLensFunModWrapper> CDevelopGeometryMapper::GetProfile(bool forw
   lens.m_bForward = forward;
   if (m_profile && m_profile->FitsRequest(&lens, m_turned.cy, m_turned.cx)) return m_profile;
   m_profile = GetLensFunWrapperLibrary().CreateModWrapper(lens);
-  // The filter does without one that isn't ready, and so do points.
+  // The filter does without a profile that isn't ready, and so do points.
   if (m_profile && !m_profile->Initialize(m_turned.cy, m_turned.cx)) m_profile.reset();
   return m_profile;
 }

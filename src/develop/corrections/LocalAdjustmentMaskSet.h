@@ -15,8 +15,8 @@ struct LocalAdjustmentMaskSet {
   int GetCount() const { return static_cast<int>(Masks.size()); }
 };
 
-// Of the entries that have a mask and take effect, enabled or not. Whether the group does is for the caller
-// to ask.
+// Gathers the entries that have a mask and take effect, enabled or not. The caller asks whether their group
+// takes effect.
 template <class Value>
 LocalAdjustmentMaskSet<Value> GatherLocalAdjustments(const LocalAdjustmentGroup& group,
                                                      Value LocalAdjustmentValues::*amount) {

@@ -36,7 +36,7 @@ inline double LimitAmount(double amount) {
 class LocalAmounts {
  public:
   LocalAmounts() = default;
-  // Of the tuning groups that have something to render and change this property.
+  // Takes the amounts of the tuning groups that have something to render and change this property.
   template <class Value>
   LocalAmounts(const DevelopSettings& settings, int property, Value LocalAdjustmentValues::*amount) {
     for (auto* group : {&settings.TuningBrushes, &settings.TuningGradients, &settings.TuningRadialGradients})

@@ -32,11 +32,11 @@ class OutlineExtents {
   bool ContainsPoint(POINT point) const;
   // Whether its upper and its lower edge are inside; the outline may bend inwards between them.
   bool ContainsRect(const RECT& rect) const;
-  // The nearest place for a rectangle of that size.
+  // Moves a rectangle to the nearest place where it lies inside; nothing where there is none.
   std::optional<RECT> MoveRectInside(const RECT& rect) const;
-  // Of nearly equal ones that nearest to the centre, which is the box's own unless one is given. With a
-  // ratio, only rectangles count that are so much wider than high. The time grows with the square of the
-  // height.
+  // The largest rectangle inside; of nearly equal ones that nearest to the centre, which is the box's own
+  // unless one is given. With a ratio, only rectangles count that are so much wider than high. The time grows
+  // with the square of the height.
   std::optional<RECT> LargestInscribedRect(const POINT* centre, std::optional<double> ratio) const;
 
  private:

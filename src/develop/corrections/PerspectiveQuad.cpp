@@ -33,7 +33,7 @@ struct Tilt {
   double up, down, share;
 };
 
-// About the centre of their frame.
+// Turns the corners about the centre of their frame.
 void Turn(Corners& corners, double degrees) {
   auto middle = [](const std::array<double, 4>& values) {
     auto [low, high] = std::ranges::minmax(values);

@@ -36,7 +36,7 @@ void RebuildRow5x5(const RebuildRows& rows, int first, int end);  // up to 7 cel
 
 // The samples of every other pixel, balanced.
 void CopySampleRow(const uint16_t* pixels, int parity, int color, float factor, uint16_t* samples, int count);
-// All words of whole pixels by their factors. The fourth word becomes the green before that, or 0.
+// Multiplies all words of whole pixels by their factors. The fourth word becomes the green before that, or 0.
 void BalanceRow(uint16_t* pixels, int count, const float* factors, bool fourthIsGreen);
 void WidenRow(const uint16_t* samples, int32_t* cells, int count);
 

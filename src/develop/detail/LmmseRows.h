@@ -33,7 +33,8 @@ struct LowPass {
   float weights[9];
 };
 LowPass MakeLowPass(int reach, float spread);
-// With the squared error of each cell. The middle one of the 17 places is the cell itself.
+// Smooths the cells with the filter, and tells the squared error of each. The middle one of the 17 places is
+// the cell itself.
 void SmoothCells(const LowPass& filter, const float* const* places, float* smooth, float* error,
                  CellRange cells);
 

@@ -16,7 +16,7 @@ void SlideColumnSums(const int16_t* a, const int16_t* b, int32_t* differences, i
 template <int kPatch>
 void FindAlike(const int32_t* columnSums, int threshold, uint16_t* alike, int count);
 
-// Each of the first `count` with the two behind it; three rows together.
+// Sums of each of the first `count` values and the two behind it, and of three rows.
 void AddThree(const uint16_t* row, uint16_t* sums, int count);
 void AddRows(const uint16_t* a, const uint16_t* b, const uint16_t* c, uint16_t* sums, int count);
 

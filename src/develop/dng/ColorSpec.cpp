@@ -9,7 +9,7 @@ namespace {
 
 constexpr Chromaticity kD50 = {0.3457, 0.3585}, kD65 = {0.3127, 0.3290};
 
-// --- What no file that we know confirms
+// --- Assumptions: no file that we know confirms these numbers
 
 // Kelvin of the lights that matrices are made for; 0 for others.
 double GetIlluminantTemperature(int illuminant) {

@@ -50,7 +50,7 @@ class CLCELightCurve {
   double GetDarkeningCompression(const Curve* curve, double fraction) const {
     return FindCompression(m_darkening, curve ? *curve : m_darkening.curve, fraction);
   }
-  // One by the scale of the object's own curve, or 0.
+  // 1 divided by that scale of the object's own curve, or 0.
   double GetBrighteningCompressionInverse(double fraction) const {
     return Invert(GetBrighteningCompression(nullptr, fraction));
   }
@@ -194,7 +194,7 @@ class CLCELightCurve {
   bool CreateBandDarkeningCurve(double scale, double fraction, double factor, int bands, double* outGains) {
     return CreateBands(m_darkening, scale, fraction, factor, bands, outGains);
   }
-  // Of 1, what such a curve gives the level at most; 0 when there is none.
+  // The share of the side's largest gain that such a curve gives the level; 0 when there is none.
   double GetBandBrighteningGainAtLevel(int bands, int level) {
     return GetBandGainAtLevel(m_brightening, bands, level);
   }

@@ -40,7 +40,8 @@ class CLocalContrastEnhancement : public TFilter<CLocalContrastEnhancement, CLCE
   const LevelHistogram* GetBlackLevelHistogram() const { return m_blackLevels.get(); }  // null until counted
   const LevelHistogram* GetWhiteLevelHistogram() const { return m_whiteLevels.get(); }
   const std::array<uint32_t, 256>& GetLuminanceHistogram() const { return m_luminance; }
-  // Of the last result: of greys, and of 64-bit pictures that didn't go through the curve table.
+  // Counts the levels of the last result: of greys, and of 64-bit pictures that didn't go through the curve
+  // table.
   void SetCollectOutputHistogram(bool collect) { m_collectsOutput = collect; }
   const std::array<uint32_t, 256>& GetOutputHistogram() const { return m_outputLevels; }
 

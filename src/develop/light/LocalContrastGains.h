@@ -18,7 +18,7 @@ struct LocalContrastSettings {
   int full = 255;            // the largest value of a channel
   double colorShare = 0.67;  // of the gain that each channel gets by itself; the rest goes by their luminance
   bool usesCurveTable = true;
-  // The others are for work without that table.
+  // These are for work without that table.
   bool scalesDarkening = true;  // by the brightening
   bool hasLogarithmicTone = true;
   bool hasSineTone = true;

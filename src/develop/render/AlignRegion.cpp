@@ -10,8 +10,8 @@ namespace {
 constexpr int kLargePattern = 6;   // rows and columns
 constexpr int kLeastLength = 320;  // what its decoding looks at
 
-// With its neighbours and down and up to whole patterns, then back towards the picture's start until it is
-// long enough.
+// Grows a range by its neighbours and then to whole patterns at both ends, and back towards the picture's
+// start until it is long enough.
 void AlignLarge(LONG& first, LONG& end, int length) {
   constexpr int kNeighbours = 2 * kLargePattern;
   first = std::max(first - kNeighbours, 0) / kLargePattern * kLargePattern;

@@ -47,7 +47,7 @@ class LocalLight {
   }
 
   CDIBHandle m_minimum, m_maximum;
-  POINT m_corner = {};  // theirs, in the picture
+  POINT m_corner = {};  // of those images, in the picture
   std::unique_ptr<LocalCurveTable> m_curves;
   std::array<float, 256> m_darkening = {};
 };

@@ -123,7 +123,7 @@ CDIBHandle CDevelopProcessor::DemosaicRaw(const CDIBHandle& source, const RECT& 
   return result;
 }
 
-// Those that lie as the sensor does already keep to the picture as it is turned for the user.
+// Masks in state 1 lie upright already, so they don't get the raw file's turn again.
 void CDevelopProcessor::TransformLocalMasks(CDevelopParams& params, bool isRaw) {
   CDevelopParams::GroupList groups;
   params.CollectLocalAdjustmentGroups(&groups);

@@ -11,7 +11,7 @@ CDIBHandle CDevelopProcessor::SkipDraft() {
   return {};
 }
 
-// Of the whole preview, where the image is a part of it; else 0.
+// The size of the whole preview, where the image is a part of it; else 0.
 SIZE CDevelopProcessor::GetPartSize(const CDIBHandle& image) const {
   const CDIBHandle& preview = m_request.previewImage;
   return preview && preview->GetSize() != image->GetSize() ? preview->GetSize() : SIZE{};
@@ -80,7 +80,7 @@ CDIBHandle CDevelopProcessor::RenderMode2(const CDIBHandle& source, const CDevel
   return image;
 }
 
-// All but the detail.
+// The preview with everything but the detail.
 CDIBHandle CDevelopProcessor::RenderPreview(const CDIBHandle& source, const CDevelopParams& given) {
   CDevelopParams params = given;
   params.m_dibOutput.Release();  // the caller's, who may change it

@@ -69,7 +69,7 @@ CDIBHandle CDevelopProcessor::RenderRegionTones(const CDIBHandle& image, const R
   return result;
 }
 
-// With all its colours, and freed of the warp that its file tells of.
+// The part with all its colours, and freed of the warp that its file tells of.
 CDIBHandle CDevelopProcessor::CutFromSource(const CDIBHandle& source, const RECT& part,
                                             const CDevelopParams& params) {
   const SIZE size = source->GetSize();

@@ -28,7 +28,7 @@ class StageProgress {
 // To 8 bits a channel; the flags stay. False when it fails.
 bool MakeEightBits(CDIBHandle& image);
 
-// What turning and converting take away.
+// Gives the result the source's flags, which turning and converting take away.
 CDIBHandle KeepFlags(CDIBHandle result, const CDIBHandle& source);
 // A new image with a part of this one.
 CDIBHandle CutOut(const CDIBHandle& image, const RECT& rect);

@@ -130,7 +130,7 @@ CDIBHandle CDevelopProcessor::RenderLiveStroke(const CDIBHandle& source, const C
   return mask ? CompositeToNewImage(under, mask, over, {}, {}) : CDIBHandle();
 }
 
-// Retouched, lit and toned.
+// The region as it is retouched, lit and toned.
 CDIBHandle CDevelopProcessor::RenderRegionBase(CDIBHandle source, const CDevelopParams& params,
                                                const RECT& region, POINT maskOffset) {
   if (params.IsCloneHealActive()) {

@@ -155,7 +155,7 @@ bool Strokes::Draw(const std::u16string& text) {
   return isDone;
 }
 
-// Relative to the largest of the first three.
+// The white balance of the file, relative to the largest of the first three channels.
 std::array<double, 4> GetHealingGains(const RAWImageInfo& raw) {
   std::array<double, 4> gains = raw.multipliers;
   for (double& gain : gains)

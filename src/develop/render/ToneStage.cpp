@@ -17,7 +17,7 @@ struct ToneWork {
   ToneWork(const ToneWork&) = delete;
   ToneWork& operator=(const ToneWork&) = delete;
 
-  // Otherwise there is nothing that it could be done on.
+  // Whether there is a picture for the result.
   bool IsValid() const { return !frame.output.IsNull(); }
   void CountLevels(const LocalLight* light, bool hasToneCurves);
   CDIBHandle Tune(const CDIBHandle& image, SIZE size, const RECT& region) const;
@@ -26,7 +26,7 @@ struct ToneWork {
   ToneFrame frame;
   bool wantsHistograms = false;
   std::optional<ToneSamples> samples;
-  CDIBHandle preview;  // that they are taken from, when the filter changes them
+  CDIBHandle preview;  // a small result to count the levels in, when the last filter changes them
   std::optional<TuningMasks> shownMask;
   std::optional<CDevelopTuningPartIIIParams> tuning;  // for the filter that comes last, if it is needed
 };

@@ -60,7 +60,7 @@ struct ToneAmounts {
   void SetFillLight(double light) { fill = light * light; }
 };
 
-// May lie outside the range.
+// What becomes of a level; it may lie outside the range.
 int ToneLevel(int level, int full, const ToneAmounts& amounts);
 std::vector<int> MakeToneTable(int full, const ToneAmounts& amounts);
 

@@ -34,7 +34,7 @@ void GetBounds(const CropCorners& corners, DoublePoint& leftTop, DoublePoint& ri
   rightBottom = {right.x, 1 - bottom.y};
 }
 
-// By the lower of the two edges at the lowest corner.
+// The angle of the crop, by the lower of the two edges at its lowest corner.
 double GetTurn(const CropCorners& corners) {
   int lowest = 1;
   for (int corner : {2, 3, 0})

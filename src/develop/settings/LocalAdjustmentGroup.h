@@ -64,7 +64,7 @@ struct LocalAdjustmentGroup {
   int SelectedEntry = -1;  // the one that is rendered anew within UpdateRect
   int ToolKind = 0;        // the two kinds together tell a record's groups apart
   int MaskKind = 0;
-  int MaskState = 0;  // 1 while the masks lie as the camera held the picture
+  int MaskState = 0;  // 1 while the masks lie upright, and not as the sensor does
 
   // Switches all entries off and takes their masks and strokes. Their values stay, and so do the kinds and
   // the state of the masks.

@@ -11,8 +11,8 @@
 
 class CCommandXMLParser;
 
-// The oldest form, into a record that is reset for raw pictures first. Answers 1. The mask loses the colour
-// profile when there is none that is known.
+// Reads the oldest form into a record that is reset for raw pictures first. Answers 1. The mask loses the
+// colour profile when there is none that is known.
 int ReadOldestRawSettings(CCommandXMLParser& document, CDevelopParams& params, DevelopEnableMask& mask);
 
 // The curves of a camera, for a request, for settings or for both. They are marked as present in the request;

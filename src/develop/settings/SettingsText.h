@@ -6,7 +6,7 @@
 #include "develop/settings/DevelopEnableMask.h"
 #include "develop/settings/DevelopParams.h"
 
-// The groups whose flags are set; platform and what filters are told stay.
+// Copies the groups whose flags are set; platform and what filters are told stay.
 void CopyDevelopSettingsMasked(const CDevelopParams& source, CDevelopParams& destination,
                                const DevelopEnableMask& mask);
 // 0 without a record.
