@@ -164,11 +164,13 @@ void Drawing::DrawOn(size_t output, const Texture& target, const RECT& part) {
     if (step.texture || IsRectEmpty(&step.wanted)) continue;
     bool fits = !step.node.own || (target.IsBlank() && step.wanted == target.GetRect());
     if (&step == &last && fits) return Draw(step, target, {0, 0}, !target.IsBlank());
-    const bool isOfBytes = IsForMemory(step) && step.isReadInMemory &&
-                           std::all_of(step.inputs.begin(), step.inputs.end(), [&](size_t input) {
-                             const TextureRef& read = m_steps[input].texture;
-                             return read && read->GetKind() == TexelKind::Bgra8;
-                           });
+    const bool isFromBytes = std::all_of(step.inputs.begin(), step.inputs.end(), [&](size_t input) {
+      const TextureRef& read = m_steps[input].texture;
+      return read && read->GetKind() == TexelKind::Bgra8;
+    });
+    // Row loops take bytes. On the way to bytes a shader's picture may be of them, too.
+    const bool isOfBytes = m_device.IsSoftware() && step.isReadInMemory &&
+                           (target.GetKind() == TexelKind::Bgra8 || (IsForMemory(step) && isFromBytes));
     TextureRef texture =
         m_device.NewTexture(SizeOf(step.wanted), isOfBytes ? TexelKind::Bgra8 : TexelKind::Rgba16);
     Draw(step, *texture, {step.wanted.left, step.wanted.top}, false);

@@ -49,15 +49,19 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* bytes, size_t size) {
   const std::u16string text = platform::Utf16({reinterpret_cast<const char*>(bytes), size});
   qel::CXMLParser document;
   const bool isDocument = document.Parse(text);
+  size_t kind = 0;
   ForAllKinds([&](auto settings) {
     if (isDocument) {
       CXMLNode own;
       document.GetRoot()->SetName(settings.WriteXml(&own)->m_pszName);
       settings.ReadXml(document.GetRoot());
-      UseAll(settings);
     }
-    settings.LoadFromString(text);
+    auto loaded = settings;
+    loaded.LoadFromString(text);
+    // Reading takes little time, the rest a thousand times as much: the kinds take turns.
+    if (kind++ != size % 27) return;
     UseAll(settings);
+    UseAll(loaded);
   });
   return 0;
 }

@@ -1,6 +1,8 @@
 // What hosts store of adjustments, and read again.
 #include <gtest/gtest.h>
 
+#include "foundation/text/ResourceStrings.h"
+#include "platform/modules/Modules.h"
 #include "platform/text/Unicode.h"
 #include "tests/layers/AllKinds.h"
 
@@ -208,6 +210,20 @@ TEST_F(AdjustmentKindsTest, CurvesCommandsBringTheirNodes) {
   EXPECT_TRUE(curves.GreenNodeValues.empty());
   EXPECT_EQ(curves.Red[1], 0.75f);
   EXPECT_EQ(curves.Red[2], fresh.Red[2]);
+}
+
+TEST_F(AdjustmentKindsTest, KindsHaveNamesAndTellWhatTheyNeed) {
+  g_hResourceModule = GetModuleHandleW(nullptr);
+  ForAllKinds(
+      [](const auto& settings) { EXPECT_NE(settings.GetDisplayName(), u"") << int(settings.GetType()); });
+  EXPECT_EQ(Utf8(GetAdjustmentTypeName(LayerType::Levels)), "色阶");
+  for (int none : {-1, 0, 28}) EXPECT_EQ(GetAdjustmentTypeName(LayerType(none)), u"") << none;
+  g_hResourceModule = nullptr;
+
+  const CAdjustmentLayerLevelsSettings levels;
+  EXPECT_TRUE(levels.NeedsFullDepth() && levels.AllowsReducedDepth() && levels.HasRendererFlag());
+  const CAdjustmentLayerBlurSettings blur;
+  EXPECT_TRUE(!blur.NeedsFullDepth() && blur.AllowsReducedDepth() && !blur.HasRendererFlag());
 }
 
 TEST_F(AdjustmentKindsTest, SmallDifferencesOfNodesDontCount) {
