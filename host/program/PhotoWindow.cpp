@@ -129,7 +129,7 @@ void CPhotoWindow::ReadThumbnails() {
   for (size_t i = 0; i < m_photos.size() && !m_isOver; ++i) {
     Pixels thumbnail;
     try {
-      thumbnail = CHostPicture(m_photos[i].path).Decode(limits);
+      thumbnail = CHostPicture(m_photos[i].path).Decode(limits, [this](int) { return !m_isOver; });
     } catch (...) {
       continue;  // its name alone tells of it
     }

@@ -7,11 +7,14 @@
 #include "filters/geometry/Warps.h"
 #include "filters/tone/PointFilters.h"
 #include "foundation/FeatureTable.h"
+#include "imaging/conversion/ConvertDIB.h"
 #include "imaging/processing/FlipRotate.h"
 #include "imaging/processing/RunLengthBlur.h"
 #include "imaging/processing/SoftenSharpen.h"
 #include "imaging/processing/SquaredTentBlur.h"
 #include "imaging/processing/ToneLevels.h"
+#include "imaging/scaling/ResampleDIB.h"
+#include "imaging/scaling/ScaleDIB.h"
 #include "platform/files/Paths.h"
 #include "platform/gdi/DeviceContexts.h"
 #include "tests/TempFolder.h"
@@ -113,6 +116,25 @@ TEST_F(NoMemory, NothingIsHalfDone) {
       {"levels", [&] { return levels(image); }},
       {"levels, 16 bits", [&] { return levels(wide); }},
       {"tones", [&] { return tones(greys); }},
+      {"small",
+       [&] {
+         return ScaleDIBFast(image, {20, 20}, true);
+       }},
+      {"small greys",
+       [&] {
+         return ScaleDIBFast(greys, {5, 5}, false);
+       }},
+      {"large",
+       [&] {
+         return ScaleDIBFast(greys, {20, 20}, true);
+       }},
+      {"resampled",
+       [&] {
+         return ResampleDIB(wide, {5, 20}, kResizeResample);
+       }},
+      {"with a palette",
+       [&] { return ConvertDIBToFormat(image, kFormatPalette8, nullptr, nullptr, nullptr, 16); }},
+      {"as greys", [&] { return ConvertDIBToFormat(wide, kFormatGrey8); }},
       {"filtered in strips", [&] { return filter.Run(image, &params); }},
       {"filtered in another format", [&] { return filter.Run(high, &params); }},
       {"transparent", [&] { return filter.Run(clear, &params); }},
@@ -122,10 +144,17 @@ TEST_F(NoMemory, NothingIsHalfDone) {
     const CDIBHandle expected = row.make();
     ASSERT_TRUE(expected) << row.name;
     for (int blocks = 0; blocks < 500; ++blocks) {
+      CDIBHandle result;
+      bool hasThrown = false;
       t_blocksLeft = blocks;
-      CDIBHandle result = row.make();
+      try {
+        result = row.make();
+      } catch (const std::bad_alloc&) {
+        hasThrown = true;
+      }
       const bool wasEnough = t_blocksLeft > 0;
       t_blocksLeft = INT32_MAX;
+      EXPECT_FALSE(hasThrown) << row.name << ", block " << blocks;
       EXPECT_TRUE(!result || SamePixels(result, expected)) << row.name << ", block " << blocks;
       if (wasEnough) break;
       EXPECT_LT(blocks, 499) << row.name;

@@ -55,7 +55,7 @@ CDIBHandle DIBConversion::operator()(const CDIBHandle& source, FilterProgressCal
 }
 
 CDIBHandle ConvertDIBToFormat(const CDIBHandle& source, int format, FilterProgressCallback callback,
-                              void* context, const RGBQUAD* palette, int colorCount) {
+                              void* context, const RGBQUAD* palette, int colorCount) try {
   if (!source) return {};
   int from = source->GetPixelFormat();
   if (from == format && (source->GetBitCount() > 8 || !palette)) return source;
@@ -69,6 +69,8 @@ CDIBHandle ConvertDIBToFormat(const CDIBHandle& source, int format, FilterProgre
   }
   CDIBHandle start = IsDeep(from) ? (*FindDirect(from, kFormat24))(source, callback, context) : source;
   return start ? ConvertBitsToFormat(start, format, progress, palette, colorCount) : CDIBHandle();
+} catch (const std::bad_alloc&) {
+  return {};
 }
 
 CDIBHandle ConvertDIBToRGBFormat(const CDIBHandle& source, FilterProgressCallback callback, void* context) {

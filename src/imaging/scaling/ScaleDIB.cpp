@@ -69,7 +69,7 @@ CDIBHandle Enlarge(const CDIBHandle& source, SIZE size) {
 
 }  // namespace
 
-CDIBHandle ScaleDIBFast(const CDIBHandle& source, SIZE size, bool color) {
+CDIBHandle ScaleDIBFast(const CDIBHandle& source, SIZE size, bool color) try {
   if (!source || size.cx < 1 || size.cy < 1) return {};
   int width = source->GetWidth(), height = source->GetHeight();
   DIBPixelFormat format = source->GetPixelFormat();
@@ -80,4 +80,6 @@ CDIBHandle ScaleDIBFast(const CDIBHandle& source, SIZE size, bool color) {
   if (!growsX && !growsY) return ShrinkDIBTo24(source, size);
   CDIBHandle larger = Enlarge(source, {std::max<LONG>(width, size.cx), std::max<LONG>(height, size.cy)});
   return larger ? ShrinkDIBTo24(larger, size) : CDIBHandle();
+} catch (const std::bad_alloc&) {
+  return {};
 }
