@@ -90,6 +90,13 @@ HRESULT CDirect2DContextWrapper::EndDraw(D2D1_TAG* tag1, D2D1_TAG* tag2) {
   HRESULT result = m_context->EndDraw(tag1, tag2);
   kHere.Succeeded(result);
   ReleaseBitmapsInUse();
+  // Views that are zoomed want bitmaps of a new size again and again.
+  constexpr uint32_t kKept = 4;  // drawings
+  std::lock_guard guard(m_lock);
+  ++m_drawing;
+  std::erase_if(m_pool, [&](const auto& row) {
+    return row.second->IsFree() && m_drawing - row.second->lastUsed > kKept;
+  });
   return result;
 }
 
@@ -146,7 +153,14 @@ HRESULT CDirect2DContextWrapper::CreateBitmap(const Wanted& wanted, const CDIBHa
 }
 
 void CDirect2DContextWrapper::AddToPool(D2D1_SIZE_U size, const ComPtr<ID2D1Bitmap1>& bitmap) {
-  m_pool.emplace(size, std::make_shared<CDirect2DReusableBitmap>(CDirect2DReusableBitmap{bitmap, true}));
+  m_pool.emplace(size,
+                 std::make_shared<CDirect2DReusableBitmap>(CDirect2DReusableBitmap{bitmap, true, m_drawing}));
+}
+
+ComPtr<ID2D1Bitmap1> CDirect2DContextWrapper::HandOut(const Record& free) {
+  free->inUse = true;
+  free->lastUsed = m_drawing;
+  return free->bitmap;
 }
 
 void CDirect2DContextWrapper::DropFreeBitmaps() {
@@ -167,10 +181,7 @@ ComPtr<ID2D1Bitmap1> CDirect2DContextWrapper::GetBlankD2DBitmap(D2D1_SIZE_U size
   if (format == DXGI_FORMAT_R16G16B16A16_UNORM && !Has16Bits(m_context)) format = DXGI_FORMAT_B8G8R8A8_UNORM;
   const Wanted wanted = {size, format, options};
   std::lock_guard guard(m_lock);
-  if (Record free = reuse ? FindFree(wanted) : nullptr) {
-    free->inUse = true;
-    return free->bitmap;
-  }
+  if (Record free = reuse ? FindFree(wanted) : nullptr) return HandOut(free);
   ComPtr<ID2D1Bitmap1> bitmap;
   if (!kHere.Succeeded(CreateBitmap(wanted, {}, bitmap))) return {};
   if (reuse) AddToPool(size, bitmap);
@@ -196,8 +207,7 @@ ComPtr<ID2D1Bitmap1> CDirect2DContextWrapper::GetD2DBitmapFromDIB(const CDIBHand
     if (FAILED(free->bitmap->CopyFromMemory(&all, source->GetBits(),
                                             static_cast<uint32_t>(source->GetStride()))))
       return {};
-    free->inUse = true;
-    return free->bitmap;
+    return HandOut(free);
   }
   ComPtr<ID2D1Bitmap1> bitmap;
   HRESULT result = CreateBitmap(wanted, source, bitmap);

@@ -14,7 +14,8 @@ using platform::ComPtr;
 
 struct CDirect2DReusableBitmap {
   ComPtr<ID2D1Bitmap1> bitmap;
-  bool inUse = false;  // handed out, or given back since the last drawing
+  bool inUse = false;     // handed out, or given back since the last drawing
+  uint32_t lastUsed = 0;  // in which drawing it was handed out
 
   // Caches and callers may go on showing what was given back.
   bool IsFree() const;
@@ -64,11 +65,13 @@ class CDirect2DContextWrapper {
   HRESULT CreateBitmap(const Wanted& wanted, const CDIBHandle& pixels, ComPtr<ID2D1Bitmap1>& bitmap);
   void AddToPool(D2D1_SIZE_U size, const ComPtr<ID2D1Bitmap1>& bitmap);
   void DropFreeBitmaps();
+  ComPtr<ID2D1Bitmap1> HandOut(const Record& free);
 
   std::mutex m_lock;
   ComPtr<ID2D1DeviceContext> m_context;
   std::unordered_multimap<D2D1_SIZE_U, Record, SizeHash> m_pool;
   std::set<Record> m_givenBack;
+  uint32_t m_drawing = 0;  // their count
 };
 
 std::shared_ptr<CDirect2DContextWrapper> MakeSharedDirect2DContextWrapper(

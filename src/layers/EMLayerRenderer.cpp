@@ -35,7 +35,7 @@ LayerView Scaled(const LayerView& view, float scale) {
 
 ComPtr<ID2D1Bitmap1> CEMLayerRenderer::Render(const Wrapper& wrapper, const LayerView& view,
                                               bool keepPartial) {
-  const auto manager = GetStack();
+  const auto manager = GetLayers();
   const SIZE size = SizeOf(view.part);
   if (!manager || !wrapper || !wrapper->GetDeviceContext() || view.size.cx < 1 || view.size.cy < 1 ||
       size.cx < 1 || size.cy < 1)
@@ -82,9 +82,11 @@ ComPtr<ID2D1Bitmap1> CEMLayerRenderer::RenderStackD2D(const Wrapper& wrapper, co
 
 ComPtr<ID2D1Bitmap1> CEMLayerRenderer::RenderViewD2D(const Wrapper& wrapper, const LayerView& view,
                                                      uint32_t keep, float& scale) {
-  const auto manager = GetStack();
+  const auto manager = GetLayers();
   if (!manager) return {};
   CLayerCompositeCache& cache = manager->GetFullCompositeCache();
+  const LayerStack stack = manager->GetStack();
+  if (stack.firstVisible < 0) scale = 1;  // there is nothing to save
   const LayerView drawn = scale < 1 ? Scaled(view, scale) : view;
   for (const LayerView& wanted : {view, drawn}) {
     const Composite kept = IsEdited() ? Composite() : cache.Lookup(wrapper, wanted);
@@ -92,9 +94,7 @@ ComPtr<ID2D1Bitmap1> CEMLayerRenderer::RenderViewD2D(const Wrapper& wrapper, con
     if (wanted == view) scale = 1;
     return kept.bitmap;
   }
-  const LayerStack stack = manager->GetStack();
   const ComPtr<ID2D1Bitmap1> bitmap = Render(wrapper, drawn, keep & kKeepPartial);
-  if (stack.firstVisible < 0) scale = 1;
   if (bitmap && keep & kKeepFull && !IsEdited())
     manager->IfUnchanged(stack, [&] {
       cache.Store(wrapper, {bitmap, static_cast<int>(stack.layers.size()) - 1}, drawn, drawn.IsWhole());
@@ -110,7 +110,7 @@ ComPtr<ID2D1Bitmap1> CEMLayerRenderer::RenderFullViewD2D(const Wrapper& wrapper,
 
 ComPtr<ID2D1Bitmap1> CEMLayerRenderer::GetLayerBitmapD2D(const Wrapper& wrapper, int index, EditTarget target,
                                                          const LayerView& view) {
-  const auto manager = GetStack();
+  const auto manager = GetLayers();
   if (!manager || !wrapper || !manager->IsValidIndex(index)) return {};
   const LayerStack stack = manager->GetStack();
   const LayerWalk::Options options = {
@@ -151,7 +151,7 @@ void CEMLayerRenderer::ReleaseBitmaps() {
 // Images.
 
 CountedRef<CEMLayer> CEMLayerRenderer::FindOnlyLayer() const {
-  const auto manager = GetStack();
+  const auto manager = GetLayers();
   const bool isOnly =
       manager && !IsEdited() && manager->IsSingleUntransformedLayer() && !manager->HasProcessedVersions();
   return isOnly ? manager->GetCurrentLayer() : nullptr;
@@ -167,7 +167,7 @@ CDIBHandle CEMLayerRenderer::RenderFlattenedPreviewSizeImage(bool force) {
   const DeltaTimer timer(u"************CEMLayerRenderer::RenderFlattenedPreviewSizeImage*****************");
   if (!HasCurrentLayerImage()) return {};
   if (const auto layer = force ? nullptr : FindOnlyLayer()) return layer->GetImage(false);
-  if (const auto manager = GetStack(); manager && !IsEdited())
+  if (const auto manager = GetLayers(); manager && !IsEdited())
     if (CDIBHandle preview = manager->GetFullCompositeCache().GetPreviewDIB()) return preview;
   return RenderFlattenedImage(WholeView(GetPreviewSize(force)), true);
 }
@@ -199,7 +199,7 @@ SIZE CEMLayerRenderer::GetStackImageSize() const {
   return image ? image->GetSize() : SIZE{0, 0};
 }
 bool CEMLayerRenderer::AdjustmentsAboveBottomHaveFlag() const {
-  const auto manager = GetStack();
+  const auto manager = GetLayers();
   return manager && manager->AllAdjustmentsAboveHaveFlag(0);
 }
 bool CEMLayerRenderer::IsCurrentAdjustmentMaskTarget() const {
@@ -207,13 +207,13 @@ bool CEMLayerRenderer::IsCurrentAdjustmentMaskTarget() const {
          m_manager->GetEditTarget() == kEditMask;
 }
 bool CEMLayerRenderer::HasNonIdentityTransform() const {
-  const auto manager = GetStack();
+  const auto manager = GetLayers();
   return manager && std::ranges::any_of(manager->GetStack().layers, [](const StackedLayer& layer) {
            return layer.transform != kIdentityMatrix || layer.linkedTransform != kIdentityMatrix;
          });
 }
 bool CEMLayerRenderer::HasVisibleAdjustmentLayer() const {
-  const auto manager = GetStack();
+  const auto manager = GetLayers();
   return manager && std::ranges::any_of(manager->GetStack().layers, [](const StackedLayer& layer) {
            return layer.settings && layer.visible;
          });

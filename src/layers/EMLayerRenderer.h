@@ -61,7 +61,7 @@ class CEMLayerRenderer {
   bool HasSeveralLayers() const;
 
  private:
-  std::shared_ptr<CEMMultiLayerManager> GetStack() const {
+  std::shared_ptr<CEMMultiLayerManager> GetLayers() const {
     return std::dynamic_pointer_cast<CEMMultiLayerManager>(m_manager);
   }
   bool IsEdited() const { return m_currentTargetBitmap || m_currentMaskBitmap; }

@@ -28,11 +28,13 @@ CDIBHandle CEMMultiLayerManager::MatchStack(const CDIBHandle& image, const CDIBH
   if (!reference || (image->IsSameSize(reference) &&
                      (image->GetPixelFormat() == reference->GetPixelFormat() || image->GetBitCount() == 1)))
     return image;
-  // Adjustment layers have blank images of 1 bit, which no picture is to become.
-  const bool isFree = reference->GetBitCount() == 1 || IsAdjustmentLayerAt(0);
+  // Adjustment layers have blank images of 1 bit, which no picture is to become; nor do colours fit into a
+  // palette that others have chosen.
+  const int depth = reference->GetBitCount();
+  const bool isFree = depth == 1 || (depth <= 8 && !reference->IsGrey()) || IsAdjustmentLayerAt(0);
   const CDIBHandle canvas = NewBlankDIB({.width = std::max(image->GetWidth(), reference->GetWidth()),
                                          .height = std::max(image->GetHeight(), reference->GetHeight()),
-                                         .bits = isFree ? 32 : reference->GetBitCount(),
+                                         .bits = isFree ? 32 : depth,
                                          .grey16 = !isFree && reference->GetPixelFormat() == kFormatGrey16});
   const CompositeParams corner = {.y = canvas ? canvas->GetHeight() - image->GetHeight() : 0};
   return canvas && CompositeWithMask(canvas, {}, image, {}, corner) ? canvas : image;

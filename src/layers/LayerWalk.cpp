@@ -26,10 +26,11 @@ DXGI_FORMAT FormatOf(const LentBitmap& bitmap) { return bitmap.Get()->GetPixelFo
 LentBitmap LayerWalk::Own(const ComPtr<ID2D1Bitmap1>& bitmap) const { return {*m_wrapper, Required(bitmap)}; }
 
 LentBitmap LayerWalk::Upload(const CDIBHandle& image, bool isMask) const {
-  Required(image);
+  CDIBHandle source = Required(image);
   // Greys would go up as a mask.
-  return Own(m_wrapper->GetD2DBitmapFromDIB(isMask ? image : Required(ConvertDIBToAlphaFormat(image)), true,
-                                            isMask, true));
+  if (!isMask)
+    source = Required(ConvertDIBToFormat(source, source->Is16BitPerChannel() ? kFormat64 : kFormat32));
+  return Own(m_wrapper->GetD2DBitmapFromDIB(source, true, isMask, true));
 }
 
 LentBitmap LayerWalk::NewBlank(const LayerArea& area, DXGI_FORMAT format) const {
@@ -126,6 +127,7 @@ LentBitmap LayerWalk::DrawTogether(const StackedLayer& layer, const LayerArea& a
 LentBitmap LayerWalk::DrawGroup(int base, int clipped, const LayerArea& area) const {
   LentBitmap group = DrawTogether(At(base), area), alpha;
   if (!group) return {};
+  m_wrapper->Flush();
   const CDIBHandle image = Required(m_wrapper->GetDIBFromD2DBitmap(group.Get()));
   if (!IsAlphaOpaque(image)) {
     alpha = Upload(SplitAlphaChannel(image), true);

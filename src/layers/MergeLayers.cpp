@@ -26,7 +26,7 @@ CDIBHandle Draw(const LayerStack& stack, bool has16Bits, bool withoutMasks) {
 }  // namespace
 
 CDIBHandle CEMLayerRenderer::MergeLayersToDIB(int upper, int lower) {
-  const auto manager = GetStack();
+  const auto manager = GetLayers();
   if (!manager || !HasCurrentLayerImage() || !manager->IsValidIndex(upper) || !manager->IsValidIndex(lower))
     return {};
   const LayerStack stack = manager->GetStack();
@@ -47,7 +47,7 @@ CDIBHandle CEMLayerRenderer::MergeLayersToDIB(int upper, int lower) {
 }
 
 CDIBHandle CEMLayerRenderer::MergeLinkedLayerToDIB(int index, bool ignoreOpacity, bool noMask) {
-  const auto manager = GetStack();
+  const auto manager = GetLayers();
   if (!manager || !manager->LayerHasLinkedLayer(index) || manager->IsAdjustmentLayerAt(index)) return {};
   const LayerStack stack = manager->GetStack();
   LayerStack one = {

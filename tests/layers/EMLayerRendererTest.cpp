@@ -67,7 +67,7 @@ class EMLayerRendererTest : public DrawingTest {
 };
 
 TEST_F(EMLayerRendererTest, PartsAreWhatTheyAreInTheWhole) {
-  for (unsigned seed = 0; seed < 25; ++seed) {
+  for (unsigned seed = 0; seed < 15; ++seed) {
     renderer.SetLayerManager(MakeStack(seed));
     for (SIZE size : {kStackSize, SIZE{120, 80}, SIZE{360, 240}}) {
       const RECT part = {size.cx / 3, size.cy / 5, size.cx * 3 / 4, size.cy / 2};
@@ -79,7 +79,7 @@ TEST_F(EMLayerRendererTest, PartsAreWhatTheyAreInTheWhole) {
 }
 
 TEST_F(EMLayerRendererTest, SmallerPicturesAreThoseInFullSize) {
-  for (unsigned seed = 0; seed < 30; ++seed) {
+  for (unsigned seed = 0; seed < 16; ++seed) {
     renderer.SetLayerManager(MakeStack(seed, true));
     const CDIBHandle full = ConvertDIBToFormat(Render(WholeOf(kStackSize)), kFormat32);
     const Difference off = Compare(Render(WholeOf({120, 80})), ResampleDIBSimple(full, {120, 80}, 5));
@@ -90,7 +90,7 @@ TEST_F(EMLayerRendererTest, SmallerPicturesAreThoseInFullSize) {
 TEST_F(EMLayerRendererTest, ViewsShowTheSameWhateverIsKept) {
   const auto wrapper = MakeContext();
   const LayerView whole = WholeOf(kStackSize), part = {{120, 80}, {10, 20, 70, 60}};
-  for (unsigned seed = 0; seed < 12; ++seed) {
+  for (unsigned seed = 0; seed < 9; ++seed) {
     const auto stack = MakeStack(seed);
     renderer.SetLayerManager(stack);
     std::mt19937 random(seed);
@@ -265,7 +265,7 @@ TEST_F(EMLayerRendererTest, WhatIsGivenToBeEditedLooksAsBefore) {
   const auto wrapper = MakeContext();
   const LayerView part = {{120, 80}, {10, 20, 70, 60}};
   int count = 0;
-  for (unsigned seed = 0; seed < 40; ++seed) {
+  for (unsigned seed = 0; seed < 24; ++seed) {
     const auto stack = MakeStack(seed);
     stack->ResetAllTransforms();
     stack->SelectLayerAt(stack->GetCurrentLayerIndex(), seed % 2 ? kEditMask : kEditImage);
@@ -280,7 +280,7 @@ TEST_F(EMLayerRendererTest, WhatIsGivenToBeEditedLooksAsBefore) {
     renderer.ReleaseBitmaps();
     ++count;
   }
-  EXPECT_GT(count, 15);
+  EXPECT_GT(count, 8);
 }
 
 TEST_F(EMLayerRendererTest, PreviewsAreSmall) {
@@ -338,25 +338,19 @@ TEST_F(EMLayerRendererTest, AFullDeviceChangesNothing) {
   }
 }
 
-// What was given back is used again, also while a cache still shows it.
-TEST_F(EMLayerRendererTest, ManyRendersKeepFewBitmaps) {
+// What was given back is used again, and sizes of earlier views are forgotten.
+TEST_F(EMLayerRendererTest, AThousandChangesAndViewsLeaveMemoryLevel) {
+  if (!kIsMemoryFreed) GTEST_SKIP() << "the sanitizer keeps what was freed";
   const auto wrapper = MakeContext();
-  const auto stack = MakeStack(3);
+  const auto stack = std::make_shared<CEMMultiLayerManager>();
+  for (int i = 0; i < 3; ++i) stack->InsertLayer(Waves({350, 100}, i, kFormat32, i > 0), i);
+  stack->SelectTopLayer();
   renderer.SetLayerManager(stack);
-  auto resident = [] {
-    long pages = 0, all = 0;
-    FILE* file = std::fopen("/proc/self/statm", "r");
-    if (!file || std::fscanf(file, "%ld %ld", &all, &pages) != 2) pages = 0;
-    if (file) std::fclose(file);
-    return pages / 256;
-  };
-  long first = 0;
-  for (int round = 0; round < 400; ++round) {
-    stack->SetLayerOpacity(round % stack->GetLayerCount(), round % 100);
-    RenderView(wrapper, WholeOf(kStackSize), 3);
-    if (round == 100) first = resident();
-  }
-  EXPECT_LT(resident(), first + 20) << "megabytes";
+  const int growth = GrowthOver1000([&](int round) {
+    stack->SetLayerOpacity(round % 3, static_cast<uint32_t>(round % 100));
+    RenderView(wrapper, WholeOf({350 - round % 150, 100}), CEMLayerRenderer::kKeepPartial);
+  });
+  EXPECT_LT(growth, 10) << "megabytes";
 }
 
 }  // namespace

@@ -170,6 +170,12 @@ TEST_F(EMMultiLayerManagerTest, WhatIsInsertedSuitsTheStack) {
   EXPECT_EQ(stack.GetLayerDIB(0, kEditImage, false)->GetRow(5)[0], 0);
   EXPECT_EQ(insert(Picture(8, 6))->GetImage(false)->GetPixelFormat(), kFormat32);
 
+  // Nor is a palette.
+  const RGBQUAD colors[] = {{0, 0, 255}, {255, 0, 0}};
+  stack.Reset();
+  stack.InsertLayer(NewDIB({.width = 8, .height = 6, .bits = 8, .colors = 2, .palette = colors}));
+  EXPECT_EQ(insert(Picture(8, 6))->GetImage(false)->GetPixelFormat(), kFormat32);
+
   stack.Reset();
   EXPECT_EQ(stack.AddBlankLayer(-1), 0);
   EXPECT_EQ(stack.GetLayerSize(0), (SIZE{100, 100}));

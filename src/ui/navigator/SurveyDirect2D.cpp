@@ -101,7 +101,7 @@ bool SurveyLayers::Paint(HWND window, const std::optional<SurveyArea>& visible, 
   const SIZE size = {client.right, client.bottom};
   if (!Prepare(window, size)) return false;
   // Greys would go up as a mask.
-  const CDIBHandle image = ConvertDIBToAlphaFormat(m_renderer->RenderFlattenedPreviewSizeImage(true));
+  const CDIBHandle image = ConvertDIBToFormat(m_renderer->RenderFlattenedPreviewSizeImage(true), kFormat32);
   ComPtr<ID2D1Bitmap1> bitmap = m_canvas.wrapper->GetD2DBitmapFromDIB(image, true, false, true);
   if (!bitmap) return false;
 
