@@ -38,10 +38,13 @@ class CRawFile : public CPictureFile {
   void Decode(DWORD, CPageWriter& writer) override {
     auto raw = std::make_unique<LibRaw>();  // large
     Check(raw->open_file(m_path.c_str()));
-    raw->imgdata.params.use_camera_wb = 1;
+    libraw_output_params_t& params = raw->imgdata.params;
+    params.use_camera_wb = 1;
+    params.no_auto_bright = 1;
+    params.gamm[0] = 1 / 2.4, params.gamm[1] = 12.92;  // as sRGB has it
     // A quarter of the pixels serves small pictures, and comes many times as fast.
-    raw->imgdata.params.half_size = writer.GetWantedWidth() && writer.GetWantedWidth() <= m_shape.width / 2 &&
-                                    writer.GetWantedHeight() <= m_shape.height / 2;
+    params.half_size = writer.GetWantedWidth() && writer.GetWantedWidth() <= m_shape.width / 2 &&
+                       writer.GetWantedHeight() <= m_shape.height / 2;
     raw->set_progress_handler(IsUnwanted, &writer);
     Check(raw->unpack());
     Check(raw->dcraw_process());
