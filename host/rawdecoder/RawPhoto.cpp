@@ -1,11 +1,14 @@
 #include "host/rawdecoder/RawPhoto.h"
 
 #include <algorithm>
+#include <atomic>
+#include <numeric>
 #include <string_view>
 
 #include "develop/detail/CFAPattern.h"
 #include "host/decoder/Failure.h"
 #include "platform/GlobalMemory.h"
+#include "platform/threads/ThreadPool.h"
 
 namespace {
 
@@ -66,21 +69,45 @@ dng_matrix ToMatrix(const float (&rows)[4][3]) {
 
 // What black and white are for each cell of the sensor. Cameras tell it for all cells, for each colour, and
 // for the cells of a pattern; what they tell adds up.
-struct CRawPhoto::Levels {
-  explicit Levels(const libraw_colordata_t& color)
-      : color(color), rows(color.cblack[4]), columns(color.cblack[5]) {
-    if (uint64_t{rows} * columns + 6 > std::size(color.cblack)) rows = columns = 0;
+class CRawPhoto::Levels {
+ public:
+  struct Cell {
+    uint16_t Scale(int sample) const {
+      // Exact, and several times as fast as whole numbers.
+      return static_cast<uint16_t>(std::clamp<double>(kFullLevel * (sample - black) / range, 0, kFullLevel));
+    }
+
+    int word;  // of the pixel, for the colour
+    double black, range;
+  };
+
+  explicit Levels(const CRawPhoto& photo)
+      : m_color(photo.Data().color), m_rows(m_color.cblack[4]), m_columns(m_color.cblack[5]) {
+    if (uint64_t{m_rows} * m_columns + 6 > std::size(m_color.cblack)) m_rows = m_columns = 0;
+    if (!photo.IsMosaic()) return;
+    const bool isSix = photo.Data().idata.filters == kCFA6x6;
+    m_cellRows.resize(std::lcm(isSix ? 6 : 8, std::max(m_rows, 1u)));
+    const unsigned period = std::lcm(isSix ? 6 : 2, std::max(m_columns, 1u));
+    for (unsigned row = 0; row < m_cellRows.size(); ++row) {
+      for (unsigned column = 0; column < period; ++column) {
+        const int plane = photo.m_library->COLOR(static_cast<int>(row), static_cast<int>(column));
+        m_cellRows[row].push_back(MakeCell(row, column, plane));
+      }
+    }
   }
 
-  uint16_t Scale(int sample, int row, int column, int plane) const {
-    int64_t black = int64_t{color.black} + color.cblack[plane];
-    if (rows && columns) black += color.cblack[6 + row % rows * columns + column % columns];
-    const int64_t range = std::max<int64_t>(int64_t{color.maximum} - black, 1);
-    return static_cast<uint16_t>(std::clamp<int64_t>((sample - black) * kFullLevel / range, 0, kFullLevel));
+  Cell MakeCell(unsigned row, unsigned column, int plane) const {
+    double black = double{1} * m_color.black + m_color.cblack[plane];
+    if (m_rows && m_columns) black += m_color.cblack[6 + row % m_rows * m_columns + column % m_columns];
+    return {.word = plane == 3 ? 1 : plane, .black = black, .range = std::max(m_color.maximum - black, 1.)};
   }
+  // Those of a row of the mosaic, which repeat.
+  std::span<const Cell> GetRow(int row) const { return m_cellRows[row % m_cellRows.size()]; }
 
-  const libraw_colordata_t& color;
-  unsigned rows, columns;
+ private:
+  const libraw_colordata_t& m_color;
+  unsigned m_rows, m_columns;
+  std::vector<std::vector<Cell>> m_cellRows;
 };
 
 CRawPhoto::CRawPhoto(std::span<const BYTE> file) : m_library(std::make_unique<LibRaw>()) {
@@ -179,26 +206,29 @@ void CRawPhoto::ReadColors() {
 
 void CRawPhoto::WriteMosaicRow(const Levels& levels, int row, uint16_t* pixels) const {
   const uint16_t* samples = GetSamples(row);
-  const int all = row + m_top;
+  const auto cells = levels.GetRow(row + m_top);
+  size_t next = m_left % cells.size();
   for (int x = 0; x < m_width; ++x, pixels += 4) {
-    const int plane = m_library->COLOR(all, x + m_left);
-    pixels[plane == 3 ? 1 : plane] = levels.Scale(samples[x], all, x + m_left, plane);
+    const Levels::Cell& cell = cells[next];
+    pixels[cell.word] = cell.Scale(samples[x]);
+    if (++next == cells.size()) next = 0;
   }
 }
 
 // Both greens share the word.
 void CRawPhoto::WriteHalfRow(const Levels& levels, int row, uint16_t* pixels) const {
+  const std::span<const Levels::Cell> cells[] = {levels.GetRow(2 * row), levels.GetRow(2 * row + 1)};
+  const uint16_t* samples[] = {GetSamples(2 * row), GetSamples(2 * row + 1)};
+  size_t next = 0;
   for (int x = 0; x + 1 < m_width; x += 2, pixels += 4) {
-    int greens = 0;
+    int sums[3] = {};
     for (int i = 0; i < 4; ++i) {
-      const int y = 2 * row + i / 2, column = x + i % 2, plane = m_library->COLOR(y, column);
-      const uint16_t level = levels.Scale(GetSamples(y)[column], y, column, plane);
-      if (plane == 1 || plane == 3)
-        greens += level;
-      else
-        pixels[plane] = level;
+      const Levels::Cell& cell = cells[i / 2][next + i % 2];
+      sums[cell.word] += cell.Scale(samples[i / 2][x + i % 2]);
     }
-    pixels[1] = static_cast<uint16_t>((greens + 1) / 2);
+    pixels[0] = static_cast<uint16_t>(sums[0]), pixels[2] = static_cast<uint16_t>(sums[2]);
+    pixels[1] = static_cast<uint16_t>((sums[1] + 1) / 2);
+    if ((next += 2) == cells[0].size()) next = 0;
   }
 }
 
@@ -212,7 +242,7 @@ void CRawPhoto::WritePlainRow(const Levels& levels, int row, uint16_t* pixels) c
                                                           size_t{Data().sizes.raw_pitch} * all) +
                         size_t{Data().sizes.left_margin} * planes;
   for (int x = 0; x < m_width; ++x, pixels += 4, samples += planes)
-    for (int i = 0; i < std::min(planes, 3); ++i) pixels[i] = levels.Scale(samples[i], row, x, i);
+    for (int i = 0; i < std::min(planes, 3); ++i) pixels[i] = levels.MakeCell(row, x, i).Scale(samples[i]);
 }
 
 const uint16_t* CRawPhoto::GetSamples(int row) const {
@@ -249,8 +279,8 @@ void CRawPhoto::Decode(const IDP_DecodeParamsS& params, IDP_DecodeResultS& resul
              .biCompression = kCompressionWide,
              .biSizeImage = static_cast<DWORD>(size)};
 
-  const Levels levels(Data().color);
-  for (int y = 0; y < height; ++y) {
+  const Levels levels(*this);
+  auto writeRow = [&](int y) {
     auto* row = reinterpret_cast<uint16_t*>(header + 1) + size_t{4} * width * (height - 1 - y);
     if (isHalf)
       WriteHalfRow(levels, y, row);
@@ -258,10 +288,19 @@ void CRawPhoto::Decode(const IDP_DecodeParamsS& params, IDP_DecodeResultS& resul
       WriteMosaicRow(levels, y, row);
     else
       WritePlainRow(levels, y, row);
-    if (y % 64 == 0 &&
-        OnProgress(const_cast<IDP_DecodeParamsS*>(&params), LIBRAW_PROGRESS_LOAD_RAW, y, height))
-      throw CFailure{CFailure::Cancelled};
-  }
+  };
+  std::atomic<int> next = 0;
+  std::atomic<bool> isStopped = false;
+  platform::ShareWork(platform::GetMaxWorkers(), [&](int thread) {
+    constexpr int kBand = 64;
+    for (int first; !isStopped && (first = next.fetch_add(kBand)) < height;) {
+      for (int y = first; y < std::min(first + kBand, height); ++y) writeRow(y);
+      if (thread == 0 &&
+          OnProgress(const_cast<IDP_DecodeParamsS*>(&params), LIBRAW_PROGRESS_LOAD_RAW, first, height))
+        isStopped = true;
+    }
+  });
+  if (isStopped) throw CFailure{CFailure::Cancelled};
   result.dib = block.release();
 
   constexpr uint64_t kHasRawInfo = 0x01;

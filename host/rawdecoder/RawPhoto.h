@@ -25,7 +25,7 @@ class CRawPhoto {
   void Decode(const IDP_DecodeParamsS& params, IDP_DecodeResultS& result);
 
  private:
-  struct Levels;
+  class Levels;
 
   libraw_data_t& Data() const { return m_library->imgdata; }
   bool IsTurned() const { return m_rotation % 180 != 0; }

@@ -1,6 +1,7 @@
 #include "develop/render/DevelopProcessor.h"
 
 #include "develop/render/DevelopQueries.h"
+#include "develop/render/RenderSteps.h"
 #include "imaging/core/DIBFactory.h"
 #include "imaging/core/DIBMasks.h"
 #include "imaging/processing/AlphaChannel.h"
@@ -14,7 +15,8 @@ void CDevelopProcessor::ReleaseSource() {
 }
 
 CDIBHandle CDevelopProcessor::Process(const CDIBHandle& source, const CFilterParams* allParams) {
-  const CDevelopParams& params = Own(allParams);
+  CDevelopParams params = Own(allParams);
+  const LastingStop stop(params);
   const bool isLit = params.IsChromaticAberrationActive() && params.IsLightingActive();
   CDIBHandle working = source;
   if (m_request.renderMode == 2 && m_request.finalRender && isLit) working = m_request.fullImage;
@@ -42,6 +44,10 @@ CDIBHandle CDevelopProcessor::Process(const CDIBHandle& source, const CFilterPar
         break;
       case 4: result = RenderMode4(working, params); break;
     }
+  }
+  if (stop.HasCome()) {
+    m_renderStatus = 3;
+    return {};
   }
   if (result && result->HasAlpha() && !IsAlphaOpaque(result)) {
     // The caller's own picture stays as it is.

@@ -40,6 +40,13 @@ CDIBHandle CDevelopProcessor::CorrectFileWarp(const CDIBHandle& image, const Pro
 CDIBHandle CDevelopProcessor::ApplyRawPair(const CDIBHandle& image, CDevelopParams& params,
                                            const ToneStep& step, const Progress& first,
                                            const Progress& second) {
+  // Where nothing has to see the colours of the whole picture in between, one call does both.
+  const bool looksBetween = params.IsDefringeActive() || params.IsLightingActive() ||
+                            m_request.highlightSmoothing || m_request.rawHistogram || params.m_dibOutput;
+  if (!looksBetween) {
+    params.ReportTo({first.callback, first.context, first.start, second.end});
+    return ApplyRawToneAndColor(image, params, step);
+  }
   ToneStep part = step;
   part.wantsHistograms = part.finishes = false;
   params.ReportTo(first);

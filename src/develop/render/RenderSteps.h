@@ -1,6 +1,7 @@
 // What the render paths share besides the stages.
 #pragma once
 
+#include "filters/framework/FilterParams.h"
 #include "imaging/core/DIB.h"
 #include "imaging/core/Progress.h"
 
@@ -23,6 +24,28 @@ class StageProgress {
   const Progress m_all;
   const double m_total;
   double m_done = 0;
+};
+
+// Who stops a render isn't asked again, and gets nothing, whichever stage has passed over the answer.
+class LastingStop {
+ public:
+  explicit LastingStop(CFilterParams& params) : m_progress(params) {
+    if (m_progress.callback) params.ReportTo({Ask, this, m_progress.start, m_progress.end});
+  }
+  LastingStop(const LastingStop&) = delete;
+  LastingStop& operator=(const LastingStop&) = delete;
+
+  bool HasCome() const { return m_hasCome; }
+
+ private:
+  static int32_t Ask(void* context, int32_t done, int32_t total) {
+    auto& self = *static_cast<LastingStop*>(context);
+    self.m_hasCome = self.m_hasCome || !self.m_progress.Report(done, total);
+    return !self.m_hasCome;
+  }
+
+  const Progress m_progress;
+  bool m_hasCome = false;
 };
 
 // To 8 bits a channel; the flags stay. False when it fails.
