@@ -7,7 +7,9 @@ struct RecordedDeviceContext : ComObject<ID2D1DeviceContext> {
   HRESULT CreateEffect(const GUID& id, ID2D1Effect** effect) override {
     *effect = nullptr;
     if (FAILED(failure)) return failure;
-    *effect = new RecordedEffect(id);
+    auto* made = new RecordedEffect(id);
+    made->refused = refused;
+    *effect = made;
     return S_OK;
   }
   HRESULT CreateBitmap(D2D1_SIZE_U size, const void* pixels, uint32_t pitch, const D2D1_BITMAP_PROPERTIES1*,
@@ -16,7 +18,10 @@ struct RecordedDeviceContext : ComObject<ID2D1DeviceContext> {
     return E_OUTOFMEMORY;
   }
 
-  HRESULT failure = S_OK;     // of the next effects
+  // Of the next effects.
+  HRESULT failure = S_OK;
+  uint32_t refused = UINT32_MAX;
+
   std::vector<float> bitmap;  // that was last asked for
 
   void SetUnitMode(D2D1_UNIT_MODE) override {}

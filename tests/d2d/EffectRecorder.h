@@ -43,6 +43,7 @@ struct RecordedDrawInfo : ComObject<ID2D1DrawInfo> {
 struct RecordedEffect : ComObject<ID2D1Effect, ID2D1TransformNode> {
   explicit RecordedEffect(const GUID& made) : id(made) {}
   HRESULT SetValue(uint32_t index, D2D1_PROPERTY_TYPE, const BYTE* data, uint32_t size) override {
+    if (index == refused) return E_INVALIDARG;
     values[index].assign(data, data + size);
     return S_OK;
   }
@@ -60,6 +61,7 @@ struct RecordedEffect : ComObject<ID2D1Effect, ID2D1TransformNode> {
   }
 
   GUID id;
+  uint32_t refused = UINT32_MAX;  // this property
   std::map<uint32_t, std::vector<BYTE>> values;
 };
 

@@ -121,6 +121,14 @@ TEST_F(AdjustmentPropertiesTest, PosterizeHasItsSteps) {
   }
 }
 
+// The effect declares a table that it never reads.
+TEST_F(AdjustmentPropertiesTest, ColourBalanceBringsItsTable) {
+  EXPECT_TRUE(Make(*New<CAdjustmentLayerColorBalanceSettings>({})));
+  Values expected(4096, 0.5f);
+  for (size_t red : {4, 1028, 2052}) expected[red] = 1;
+  EXPECT_EQ(context->bitmap, expected);
+}
+
 TEST_F(AdjustmentPropertiesTest, WhatCantBeMadeIsNoChainOrAnEmptyOne) {
   std::string traces;
   platform::SetDebugSink([&](const std::u16string& text) { traces += platform::Utf8(text); });
@@ -138,6 +146,12 @@ TEST_F(AdjustmentPropertiesTest, WhatCantBeMadeIsNoChainOrAnEmptyOne) {
   EXPECT_FALSE(MakeChain(*exposure));
   EXPECT_NE(traces.find("355"), traces.npos) << traces;
   context->failure = S_OK;
+
+  // A property that clarity can't set is told, and the others count.
+  context->refused = 5;
+  EXPECT_TRUE(Make(*New<CAdjustmentLayerClaritySettings>({}))->values.contains(6));
+  EXPECT_NE(traces.find("1706"), traces.npos) << traces;
+  EXPECT_EQ(traces.find("1705"), traces.npos) << traces;
 
   // Neither a context nor a factory.
   for (auto& nothing : {std::shared_ptr<CDirect2DContextWrapper>(), MakeSharedDirect2DContextWrapper({})}) {
