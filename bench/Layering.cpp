@@ -1,10 +1,9 @@
 // One picture over another on the graphics device, 24 megapixels that are uploaded before, all threads. The
 // peer gets the upper picture as faded as it is to lie there.
-#include <vips/vips.h>
-
 #include <algorithm>
 
 #include "bench/Compare.h"
+#include "bench/Vips.h"
 #include "d2d/Direct2DContextWrapper.h"
 #include "d2d/Direct2DUtils.h"
 #include "imaging/core/DIBFactory.h"
@@ -59,35 +58,19 @@ void Compare(const std::shared_ptr<CDirect2DContextWrapper>& wrapper, const Laye
   for (int y = 0; y < kHeight; ++y)
     for (int x = 0; x < kWidth; ++x) std::copy_n(upper->GetRow(y) + 4 * x, 3, faded->GetRow(y) + 4 * x);
   const CDIBHandle premultiplied = PremultiplyAlpha(faded);
-  auto imageOf = [](const CDIBHandle& dib) {
-    VipsImage* image = vips_image_new_from_memory(dib->GetBits(), dib->GetImageSize(), kWidth, kHeight, 4,
-                                                  VIPS_FORMAT_UCHAR);
-    image->Type = VIPS_INTERPRETATION_sRGB;
-    return image;
-  };
-  VipsImage *base = imageOf(lower), *overlay = imageOf(premultiplied);
+  VipsImage *base = bench::VipsOver(lower), *overlay = bench::VipsOver(premultiplied);
   auto theirs = [&] {
-    VipsImage *mixed = nullptr, *bytes = nullptr;
+    VipsImage* mixed = nullptr;
     vips_composite2(base, overlay, &mixed, work.theirs, "premultiplied", TRUE, nullptr);
-    vips_cast(mixed, &bytes, VIPS_FORMAT_UCHAR, nullptr);
-    size_t length = 0;
-    auto* pixels = static_cast<BYTE*>(vips_image_write_to_memory(bytes, &length));
-    g_object_unref(mixed);
-    g_object_unref(bytes);
-    return std::unique_ptr<BYTE, void (*)(void*)>(pixels, g_free);
+    return bench::TakePixels(mixed);
   };
-  const CDIBHandle image = ours();
-  const auto pixels = theirs();
-  int largest = image && pixels ? 0 : 999;
-  for (size_t i = 0; largest < 999 && i < size_t{4} * kWidth * kHeight; ++i)
-    largest = std::max(largest, std::abs(image->GetBits()[i] - pixels.get()[i]));
   bench::Compare({.name = std::string("CompositeLayerD2D, ") + work.name + ", and read back",
                   .amount = 24,
                   .unit = "MP/s",
                   .ours = ours,
                   .peer = "libvips",
                   .theirs = theirs,
-                  .difference = "differing by at most " + std::to_string(largest)});
+                  .difference = bench::TellDifference(ours(), theirs())});
   g_object_unref(base);
   g_object_unref(overlay);
 }

@@ -1,6 +1,5 @@
 // Reducing a 24-megapixel picture. zimg gets its channels as planes, the way it works; libvips always makes a
 // new picture.
-#include <vips/vips.h>
 #include <zimg.h>
 
 #include <cmath>
@@ -8,6 +7,7 @@
 #include <vector>
 
 #include "bench/Compare.h"
+#include "bench/Vips.h"
 #include "filters/geometry/Resample.h"
 #include "imaging/core/DIBFactory.h"
 #include "imaging/core/ParallelRows.h"
@@ -130,8 +130,7 @@ class ZimgReducer {
 };
 
 void ReduceWithVips(const CDIBHandle& source, SIZE size, const Kernel& kernel) {
-  VipsImage* in = vips_image_new_from_memory(source->GetBits(), source->GetImageSize(), kWidth, kHeight,
-                                             source->GetBitCount() / 8, VIPS_FORMAT_UCHAR);
+  VipsImage* in = bench::VipsOver(source);
   VipsImage* out;
   vips_resize(in, &out, static_cast<double>(size.cx) / kWidth, "vscale",
               static_cast<double>(size.cy) / kHeight, "kernel", kernel.vips, "gap", 0.0, nullptr);

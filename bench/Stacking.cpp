@@ -1,12 +1,9 @@
 // A stack of layers as one picture in full size, 24 megapixels, all threads; from images in memory to an
 // image in memory. Then the same view once more after a change of the uppermost layer, with what was kept and
 // without it.
-#include <vips/vips.h>
-
-#include <algorithm>
-
 #include "bench/Compare.h"
 #include "bench/Photo.h"
+#include "bench/Vips.h"
 #include "d2d/Direct2DContextWrapper.h"
 #include "d2d/Direct2DUtils.h"
 #include "imaging/conversion/ConvertDIB.h"
@@ -30,34 +27,20 @@ CDIBHandle MakeLayer(int seed) {
 
 void CompareWhole(CEMLayerRenderer& renderer, const std::vector<CDIBHandle>& images, std::vector<int> modes) {
   std::vector<VipsImage*> layers;
-  for (const CDIBHandle& image : images) {
-    layers.push_back(vips_image_new_from_memory(image->GetBits(), image->GetImageSize(), kWidth, kHeight, 4,
-                                                VIPS_FORMAT_UCHAR));
-    layers.back()->Type = VIPS_INTERPRETATION_sRGB;
-  }
+  for (const CDIBHandle& image : images) layers.push_back(bench::VipsOver(image));
   auto ours = [&] { return renderer.RenderFlattenedImage(kWhole, false); };
   auto theirs = [&] {
-    VipsImage *mixed = nullptr, *bytes = nullptr;
+    VipsImage* mixed = nullptr;
     vips_composite(layers.data(), &mixed, static_cast<int>(layers.size()), modes.data(), nullptr);
-    vips_cast(mixed, &bytes, VIPS_FORMAT_UCHAR, nullptr);
-    size_t length = 0;
-    auto* pixels = static_cast<uint8_t*>(vips_image_write_to_memory(bytes, &length));
-    g_object_unref(mixed);
-    g_object_unref(bytes);
-    return std::unique_ptr<uint8_t, void (*)(void*)>(pixels, g_free);
+    return bench::TakePixels(mixed);
   };
-  const CDIBHandle image = ours();
-  const auto pixels = theirs();
-  int largest = image && pixels ? 0 : 999;
-  for (size_t i = 0; largest < 999 && i < size_t{4} * kWidth * kHeight; ++i)
-    largest = std::max(largest, std::abs(image->GetBits()[i] - pixels.get()[i]));
   bench::Compare({.name = "four opaque layers over a photo: normal, multiply, screen, normal",
                   .amount = 24,
                   .unit = "MP/s",
                   .ours = ours,
                   .peer = "libvips",
                   .theirs = theirs,
-                  .difference = "differing by at most " + std::to_string(largest)});
+                  .difference = bench::TellDifference(ours(), theirs())});
   for (VipsImage* layer : layers) g_object_unref(layer);
 }
 

@@ -6,21 +6,11 @@
 #include <vector>
 
 #include "metadata/DngString.h"
-#include "metadata/exif/ExifValues.h"
 #include "platform/Setup.h"
 #include "platform/text/Unicode.h"
+#include "tests/metadata/ExifEntryText.h"
 
 namespace {
-
-// All values as text; "" for none.
-std::string Values(const ExifEntry& item) {
-  if (auto text = GetAsciiText(item)) return text;
-  std::string all;
-  char one[32];
-  for (uint32_t i = 0; i < item.count; ++i)
-    if (FormatValueNarrow(item, one, sizeof(one), i)) all += (i ? " " : "") + std::string(one);
-  return all;
-}
 
 TEST(ExifParse, ReadsStrictly) {
   const struct {
@@ -64,14 +54,14 @@ TEST(ExifParse, ReadsStrictly) {
     item.SetText(u"an older value");
     item.SetValues(row.type, 0, nullptr);
     EXPECT_EQ(SetFromNarrowText(item, row.text), row.result) << row.type << " " << row.text;
-    EXPECT_EQ(Values(item), row.values) << row.type << " " << row.text;
+    EXPECT_EQ(GetEntryText(item), row.values) << row.type << " " << row.text;
   }
 }
 
 TEST(ExifParse, ReadsFileSourcesAndComments) {
   ExifMetadataItem source(41728, ExifType::Undefined), comment(37510, ExifType::Undefined);
   EXPECT_EQ(SetFromNarrowText(source, "3"), 1);
-  EXPECT_EQ(Values(source), "3");
+  EXPECT_EQ(GetEntryText(source), "3");
   EXPECT_EQ(SetFromNarrowText(comment, "é"), 1);
   EXPECT_EQ(std::string(comment.GetValuePointer(), comment.GetValuePointer() + comment.count),
             std::string("UNICODE\0\xE9\0", 10));
@@ -100,7 +90,7 @@ TEST(ExifParse, TakesWhatItCanOfAList) {
       list.Append(string);
     }
     EXPECT_EQ(SetFromStringList(item, &list), row.result) << row.tag;
-    EXPECT_EQ(Values(item), row.values) << row.tag;
+    EXPECT_EQ(GetEntryText(item), row.values) << row.tag;
   }
 }
 
@@ -126,7 +116,7 @@ TEST(ExifParse, TakesEditedTexts) {
     if (row.type == ExifType::Rational) item.SetRational(3, 4);
     EXPECT_EQ(Exif::FormatFromText(item, row.text, 1), 1);
     EXPECT_EQ(item.type, row.newType) << row.tag;
-    EXPECT_EQ(Values(item), row.values) << row.tag;
+    EXPECT_EQ(GetEntryText(item), row.values) << row.tag;
   }
 
   ExifMetadataItem comment(37510, ExifType::Undefined), raw(1, ExifType::Undefined), none(1, 13);
@@ -149,7 +139,7 @@ TEST(ExifParse, TellsThatSignedBytesCannotBeEdited) {
   EXPECT_EQ(Media::FormatFromText(item, u"7", 1), 1);
   platform::SetMessageBoxAnswer(nullptr);
   EXPECT_EQ(asked, "Media::FormatFromText not working for UNICODE yet");
-  EXPECT_EQ(Values(item), "-5");
+  EXPECT_EQ(GetEntryText(item), "-5");
 }
 
 }  // namespace

@@ -5,17 +5,9 @@
 #include <string>
 
 #include "metadata/MetadataItems.h"
-#include "metadata/exif/ExifValues.h"
+#include "tests/metadata/ExifEntryText.h"
 
 namespace {
-
-std::string Values(const ExifMetadataItem& item) {
-  std::string all;
-  char one[32];
-  for (uint32_t i = 0; i < item.count; ++i)
-    if (FormatValueNarrow(item, one, sizeof(one), i)) all += (i ? " " : "") + std::string(one);
-  return all;
-}
 
 TEST(XmpGps, ReadsCoordinates) {
   const struct {
@@ -38,7 +30,7 @@ TEST(XmpGps, ReadsCoordinates) {
   for (auto& row : rows) {
     ExifMetadataItem item(45058, ExifType::Rational);
     EXPECT_EQ(XmpCoordinateToExif(item, row.text), *row.values != 0) << row.text;
-    EXPECT_EQ(Values(item), row.values) << row.text;
+    EXPECT_EQ(GetEntryText(item), row.values) << row.text;
   }
 }
 
@@ -70,7 +62,7 @@ TEST(XmpGps, ReadsVersions) {
   for (auto& row : rows) {
     ExifMetadataItem item(45056, ExifType::Byte);
     EXPECT_EQ(XmpVersionToGpsVersion(item, row.text), *row.values != 0) << row.text;
-    EXPECT_EQ(Values(item), row.values) << row.text;
+    EXPECT_EQ(GetEntryText(item), row.values) << row.text;
   }
 }
 

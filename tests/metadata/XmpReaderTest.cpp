@@ -5,8 +5,8 @@
 
 #include "metadata/MetadataListItems.h"
 #include "metadata/MetadataSets.h"
-#include "metadata/exif/ExifValues.h"
 #include "metadata/xmp/XmpMapping.h"
+#include "tests/metadata/ExifEntryText.h"
 #include "tests/metadata/XmpTest.h"
 
 namespace {
@@ -21,18 +21,9 @@ std::string Text(const MetadataSet<Item>& set, uint32_t key) {
   return all;
 }
 
-std::string Text(const ExifMetadataItem& item) {
-  if (auto text = GetAsciiText(item)) return text;
-  std::string all;
-  char one[32];
-  for (uint32_t i = 0; i < item.count; ++i)
-    if (FormatValueNarrow(item, one, sizeof(one), i)) all += (i ? " " : "") + std::string(one);
-  return all;
-}
-
 std::string Text(const ExifMetadata& set, uint16_t tag) {
   const ExifMetadataItem* item = set.FindItem(tag);
-  return item ? Text(*item) : "none";
+  return item ? GetEntryText(*item) : "none";
 }
 
 class XmpReader : public XmpTest {

@@ -1,3 +1,4 @@
+// For tests that read and write XMP.
 #pragma once
 
 #include <gtest/gtest.h>

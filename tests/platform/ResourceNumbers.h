@@ -1,3 +1,4 @@
+// The numbers in resources.rc that tests ask for by name.
 #pragma once
 
 inline constexpr int IDS_GREETING = 38;
