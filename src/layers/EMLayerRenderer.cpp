@@ -15,6 +15,15 @@ SIZE SizeOf(const RECT& r) { return {r.right - r.left, r.bottom - r.top}; }
 
 LayerView WholeView(SIZE size) { return {size, {0, 0, size.cx, size.cy}}; }
 
+// Whether there is something to draw, and its places can be counted on.
+bool IsDrawable(const LayerView& view) {
+  constexpr LONG kFarthest = 1 << 28;
+  const auto& [left, top, right, bottom] = view.part;
+  auto isNear = [](LONG place) { return place > -kFarthest && place < kFarthest; };
+  return view.size.cx > 0 && view.size.cy > 0 && isNear(view.size.cx) && isNear(view.size.cy) &&
+         isNear(left) && isNear(top) && isNear(right) && isNear(bottom) && left < right && top < bottom;
+}
+
 LayerArea AreaOf(const LayerView& view, SIZE stack) {
   return {.size = SizeOf(view.part),
           .corner = {view.part.left, view.size.cy - view.part.bottom},
@@ -36,10 +45,7 @@ LayerView Scaled(const LayerView& view, float scale) {
 ComPtr<ID2D1Bitmap1> CEMLayerRenderer::Render(const Wrapper& wrapper, const LayerView& view,
                                               bool keepPartial) {
   const auto manager = GetLayers();
-  const SIZE size = SizeOf(view.part);
-  if (!manager || !wrapper || !wrapper->GetDeviceContext() || view.size.cx < 1 || view.size.cy < 1 ||
-      size.cx < 1 || size.cy < 1)
-    return {};
+  if (!manager || !wrapper || !wrapper->GetDeviceContext() || !IsDrawable(view)) return {};
   CLayerCompositeCache& cache = manager->GetPartialCompositeCache();
   const LayerWalk::Options options = {
       .editedTarget = m_currentTargetBitmap, .editedMask = m_currentMaskBitmap, .fullDepth = view.fullDepth};
@@ -111,7 +117,7 @@ ComPtr<ID2D1Bitmap1> CEMLayerRenderer::RenderFullViewD2D(const Wrapper& wrapper,
 ComPtr<ID2D1Bitmap1> CEMLayerRenderer::GetLayerBitmapD2D(const Wrapper& wrapper, int index, EditTarget target,
                                                          const LayerView& view) {
   const auto manager = GetLayers();
-  if (!manager || !wrapper || !manager->IsValidIndex(index)) return {};
+  if (!manager || !wrapper || !manager->IsValidIndex(index) || !IsDrawable(view)) return {};
   const LayerStack stack = manager->GetStack();
   const LayerWalk::Options options = {
       .editedTarget = m_currentTargetBitmap, .editedMask = m_currentMaskBitmap, .fullDepth = true};

@@ -322,6 +322,27 @@ TEST_F(EMLayerRendererTest, PreviewsAreSmall) {
   EXPECT_FALSE(stack->GetFullCompositeCache().GetPreviewDIB());
 }
 
+TEST_F(EMLayerRendererTest, WildNumbersHarmNobody) {
+  auto stack = Colors({0xFFFF0000, 0xFF0000FF});
+  constexpr LONG kMost = INT32_MAX, kLeast = INT32_MIN;
+  for (const LayerView& view :
+       {LayerView{{0, 0}, {0, 0, 1, 1}}, LayerView{{-3, 2}, {0, 0, 1, 1}}, LayerView{{3, 2}, {2, 1, 2, 1}},
+        LayerView{{3, 2}, {kLeast, kLeast, kMost, kMost}}, LayerView{{kMost, kMost}, {0, 0, kMost, kMost}}})
+    EXPECT_FALSE(Render(view));
+  EXPECT_EQ(Pixel(Render({{3, 2}, {-9, -9, -5, -5}})), "00000000") << "outside";
+
+  stack->SetLayerOpacity(1, UINT32_MAX);
+  stack->SetLayerBlendMode(0, UINT32_MAX);
+  EXPECT_EQ(Pixel(Render(WholeOf({3, 2}))), "FF0000FF");
+  for (float value : {1e30f, -1e30f, NAN, INFINITY, 1e-30f}) {
+    for (const D2D1_MATRIX_3X2_F& matrix :
+         {D2D1_MATRIX_3X2_F{1, 0, 0, 1, value, value}, D2D1_MATRIX_3X2_F{value, 0, 0, value, 0, 0}}) {
+      stack->SetLayerTransform(1, matrix);
+      EXPECT_TRUE(Render(WholeOf({3, 2}))) << value;
+    }
+  }
+}
+
 TEST_F(EMLayerRendererTest, AFullDeviceChangesNothing) {
   const auto stack = std::make_shared<CEMMultiLayerManager>();
   for (int i = 0; i < 3; ++i) stack->InsertLayer(Waves({1000, 800}, i, kFormat32, true), i);

@@ -43,7 +43,7 @@ class CCommandXMLParser : public qel::CXMLParser {
   // Takes what the document has of a record's fields; the others keep their values.
   template <class Record>
   void GetFields(Record& record) {
-    AllFields(record, [this](auto& field, auto& value) {
+    AllFields(record, [&](auto& field, auto& value) {
       if (field.command) GetField(field.command, value);
       return true;
     });
