@@ -12,14 +12,16 @@
 namespace platform {
 namespace {
 
-// One pixel that counts, and how much: all weights together are 65536.
+// Two pixels that count alike, x, y away from the middle to both sides.
 struct Tap {
   int x, y;
-  uint16_t weight;
+  uint16_t weight;  // of each
 };
-using Taps = std::vector<Tap>;
-// Added at once: loading and storing the sums takes longer than adding.
-constexpr size_t kTogether = 4;
+// All weights together are 65536.
+struct Pass {
+  uint16_t middle;
+  std::vector<Tap> taps;  // an even number
+};
 
 // A line through pixels: from one to the next along its longer axis, and `slope` along the other one, where
 // it passes between two pixels.
@@ -39,7 +41,7 @@ Direction MakeDirection(float degrees) {
 // Long lines are blurred a little first, so that some of their pixels stand for all of them.
 constexpr int kMostSteps = 32;  // to either side
 
-void AddPasses(std::vector<Taps>& passes, const Direction& direction, double deviation, double reach) {
+void AddPasses(std::vector<Pass>& passes, const Direction& direction, double deviation, double reach) {
   const int stride = std::max(static_cast<int>(std::ceil(reach / kMostSteps)), 1);
   double variance = deviation * deviation;
   if (stride > 1) {
@@ -48,41 +50,36 @@ void AddPasses(std::vector<Taps>& passes, const Direction& direction, double dev
     variance -= first * first;
   }
   const int steps = static_cast<int>(reach) / stride;
-  std::vector<double> weights;
-  double sum = 0;
-  for (int i = -steps; i <= steps; ++i) {
-    weights.push_back(std::exp(-0.5 * i * i * stride * stride / variance));
-    sum += weights.back();
-  }
-  Taps taps;
-  for (int i = -steps; i <= steps; ++i) {
-    if (i == 0) continue;
+  auto weigh = [&](int i) { return std::exp(-0.5 * i * i * stride * stride / variance); };
+  double sum = 1;
+  for (int i = 1; i <= steps; ++i) sum += 2 * weigh(i);
+  std::vector<Tap> taps;
+  int left = 65536;
+  for (int i = 1; i <= steps; ++i) {
     const int along = i * stride;
     const double across = along * direction.slope, low = std::floor(across);
-    const double weight = weights[i + steps] / sum * 65536;
     for (int side : {0, 1}) {
-      const int part = static_cast<int>(weight * (side ? across - low : 1 - (across - low)) + 0.5);
-      if (!part) continue;
+      const double share = side ? across - low : 1 - (across - low);
+      const int weight = static_cast<int>(weigh(i) / sum * share * 65536 + 0.5);
+      if (!weight) continue;
       const int beside = static_cast<int>(low) + side;
-      taps.push_back(direction.isSteep ? Tap{beside, along, static_cast<uint16_t>(part)}
-                                       : Tap{along, beside, static_cast<uint16_t>(part)});
+      taps.push_back({direction.isSteep ? beside : along, direction.isSteep ? along : beside,
+                      static_cast<uint16_t>(weight)});
+      left -= 2 * weight;
     }
   }
   if (taps.empty()) return;
-  int left = 65536;
-  for (const Tap& tap : taps) left -= tap.weight;
-  taps.push_back({0, 0, static_cast<uint16_t>(left)});
-  while (taps.size() % kTogether) taps.push_back({});
-  passes.push_back(std::move(taps));
+  if (taps.size() % 2) taps.push_back({});
+  passes.push_back({static_cast<uint16_t>(left), std::move(taps)});
 }
 
 // Words with mirrored columns at both sides, as far as taps reach.
 class Sheet {
  public:
-  Sheet(D2D1_SIZE_U size, const Taps& taps)
+  Sheet(D2D1_SIZE_U size, const Pass& reader)
       : m_width(static_cast<int>(size.width)), m_height(static_cast<int>(size.height)) {
     int reach = 0;
-    for (const Tap& tap : taps) reach = std::max(reach, std::abs(tap.x));
+    for (const Tap& tap : reader.taps) reach = std::max(reach, std::abs(tap.x));
     m_margin = std::min(reach, m_width);
     m_pitch = sizeof(Words) * (m_width + 2 * static_cast<size_t>(m_margin));
     m_memory.reset(NewPixels(m_pitch * size.height));
@@ -121,12 +118,16 @@ class Sheet {
   std::unique_ptr<BYTE, Delete> m_memory;
 };
 
-WIDE void Add(const uint16_t* const (&rows)[kTogether], const Tap* taps, uint32_t* sum, int count) {
+WIDE void Begin(const uint16_t* middle, uint16_t weight, uint32_t* sum, int count) {
+  for (int i = 0; i < count; ++i) sum[i] = 0x8000 + uint32_t{middle[i]} * weight;
+}
+
+// Two taps at once: loading and storing the sums takes longer than adding.
+WIDE void Add(const uint16_t* const (&rows)[4], uint16_t first, uint16_t second, uint32_t* sum, int count) {
   const uint16_t *a = rows[0], *b = rows[1], *c = rows[2], *d = rows[3];
-  const uint16_t weights[] = {taps[0].weight, taps[1].weight, taps[2].weight, taps[3].weight};
   for (int i = 0; i < count; ++i)
-    sum[i] += uint32_t{a[i]} * weights[0] + uint32_t{b[i]} * weights[1] + uint32_t{c[i]} * weights[2] +
-              uint32_t{d[i]} * weights[3];
+    sum[i] +=
+        uint32_t{a[i]} * first + uint32_t{b[i]} * first + uint32_t{c[i]} * second + uint32_t{d[i]} * second;
 }
 
 WIDE void Round(const uint32_t* sum, BYTE* to, int count) {
@@ -155,7 +156,7 @@ void BlurAlongLine(const PixelRows& source, const PixelRows& result, D2D1_SIZE_U
   const auto width = static_cast<int>(size.width), height = static_cast<int>(size.height);
   const Direction direction = MakeDirection(line.degrees);
   const double diagonal = std::hypot(width, height), deviation = line.deviation > 0 ? line.deviation : 0;
-  std::vector<Taps> passes;
+  std::vector<Pass> passes;
   AddPasses(passes, direction, deviation / direction.length,
             std::min(3.2 * deviation, diagonal) / direction.length);
 
@@ -177,14 +178,14 @@ void BlurAlongLine(const PixelRows& source, const PixelRows& result, D2D1_SIZE_U
   for (size_t i = 0; i < passes.size(); ++i) {
     ForRows({0, 0, 1, height}, sizeof(Words) * size.width, [&](LONG y) { sheet->MirrorSides(y); });
     auto next = i + 1 < passes.size() ? std::make_unique<Sheet>(size, passes[i + 1]) : nullptr;
-    ForPieces(width, height, passes[i].size(), [&](int x, int y, int count) {
+    ForPieces(width, height, passes[i].taps.size(), [&](int x, int y, int count) {
       uint32_t sum[4 * kPiece];
-      std::fill_n(sum, 4 * count, 0x8000u);
-      for (size_t tap = 0; tap < passes[i].size(); tap += kTogether) {
-        const uint16_t* rows[kTogether];
-        for (size_t k = 0; k < kTogether; ++k)
-          rows[k] = sheet->Find(x + passes[i][tap + k].x, y + passes[i][tap + k].y);
-        Add(rows, &passes[i][tap], sum, 4 * count);
+      Begin(sheet->Find(x, y), passes[i].middle, sum, 4 * count);
+      for (auto tap = passes[i].taps.begin(); tap != passes[i].taps.end(); tap += 2) {
+        const Tap &a = tap[0], &b = tap[1];
+        Add({sheet->Find(x + a.x, y + a.y), sheet->Find(x - a.x, y - a.y), sheet->Find(x + b.x, y + b.y),
+             sheet->Find(x - b.x, y - b.y)},
+            a.weight, b.weight, sum, 4 * count);
       }
       if (next) return Round(sum, next->At(x, y), 4 * count);
       alignas(Words) BYTE words[sizeof(Words) * kPiece];
