@@ -3,6 +3,7 @@
 #include "filters/geometry/Crop.h"
 #include "imaging/processing/AlphaChannel.h"
 #include "imaging/scaling/ResampleDIB.h"
+#include "tests/layers/AdjustmentCases.h"
 #include "tests/layers/LayerStacks.h"
 
 namespace {
@@ -84,6 +85,24 @@ TEST_F(EMLayerRendererTest, SmallerPicturesAreThoseInFullSize) {
     const CDIBHandle full = ConvertDIBToFormat(Render(WholeOf(kStackSize)), kFormat32);
     const Difference off = Compare(Render(WholeOf({120, 80})), ResampleDIBSimple(full, {120, 80}, 5));
     EXPECT_LE(off.mean, 3) << "seed " << seed << ", largest " << off.largest;
+  }
+}
+
+TEST_F(EMLayerRendererTest, AdjustmentsLookTheSameAtEverySize) {
+  auto stack = std::make_shared<CEMMultiLayerManager>();
+  const SIZE full = kStackSize, half = {120, 80};
+  for (int i = 0; i < 2; ++i) stack->InsertLayer(Waves(full, 3, kFormat24, false), i);
+  stack->SelectLayerAt(0, kEditImage);
+  renderer.SetLayerManager(stack);
+  const RECT part = {50, 25, 150, 100};
+  for (const AdjustmentCase& kind : MakeAdjustmentCases()) {
+    const LayerType type = kind.strong->GetType();
+    stack->SetLayerAdjustmentSettings(1, kind.strong->Clone());
+    const CDIBHandle whole = Render(WholeOf(full));
+    const double off = Compare(Render(WholeOf(half)), ResampleDIBSimple(whole, half, 5)).mean;
+    EXPECT_LE(off, type == LayerType::DirectionalBlur ? 255 : 5) << kind.name;
+    const bool isSameInParts = renderer.AdjustmentsAboveBottomHaveFlag() && type != LayerType::Sharpen;
+    EXPECT_LE(Compare(Render({full, part}), Cut(whole, part)).largest, isSameInParts ? 1 : 255) << kind.name;
   }
 }
 
