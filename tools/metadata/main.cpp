@@ -14,6 +14,7 @@
 #include "images/Image.h"
 #include "metadata/MetadataLookup.h"
 #include "metadata/MetadataSets.h"
+#include "metadata/exif/ExifTagNumbers.h"
 #include "metadata/exif/ExifText.h"
 #include "metadata/makernotes/MakerNote.h"
 #include "metadata/xmp/MetadataWriter.h"
@@ -86,7 +87,7 @@ void Show(const QelMetadata& fields) {
 }
 
 void ShowMakerNote(const std::string& path, const ExifMetadata& exif) {
-  const ExifMetadataItem* note = exif.FindItem(37500);
+  const ExifMetadataItem* note = exif.FindItem(ExifTag::MakerNote);
   if (!note) return;
   std::ifstream stream(path, std::ios::binary);
   const std::string file(std::istreambuf_iterator<char>(stream), {});

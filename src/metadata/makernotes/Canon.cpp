@@ -2,11 +2,12 @@
 
 #include "foundation/text/PrintText.h"
 #include "metadata/MetadataSets.h"
+#include "metadata/exif/ExifTagNumbers.h"
 #include "metadata/exif/ExifText.h"
 
 namespace {
 
-constexpr uint16_t kCameraSettings = 1, kShotInfo = 4, kPhotoIso = 34855;
+constexpr uint16_t kCameraSettings = 1, kShotInfo = 4;
 constexpr uint16_t kSelfTimer = 2, kIso = 16;  // positions in the camera settings
 
 // 1234567 stands for picture 4567 in folder 123.
@@ -84,7 +85,7 @@ void ForEachWord(const NoteValue& value, const Add& add) {
 std::u16string SelfTimer(uint16_t tenths) { return Print(tenths < 95 ? u"%.1g s" : u"%g s", tenths / 10.0); }
 
 std::u16string PhotoIso(const ExifMetadata* photoEntries) {
-  const ExifMetadataItem* iso = photoEntries ? photoEntries->FindItem(kPhotoIso) : nullptr;
+  const ExifMetadataItem* iso = photoEntries ? photoEntries->FindItem(ExifTag::ISOSpeedRatings) : nullptr;
   return iso ? NoteValue(*iso, 1).GetExifText(nullptr, 32) : u"";
 }
 

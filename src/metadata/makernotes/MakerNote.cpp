@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "metadata/MetadataSets.h"
+#include "metadata/exif/ExifTagNumbers.h"
 #include "metadata/exif/ExifText.h"
 #include "metadata/makernotes/Canon.h"
 #include "metadata/makernotes/Casio.h"
@@ -27,8 +28,6 @@
 namespace {
 
 using namespace std::string_view_literals;
-
-constexpr uint16_t kMake = 271, kModel = 272, kMakerNote = 37500;
 
 // What the lines of one note depend on.
 struct Context {
@@ -233,8 +232,8 @@ int DecodeMakerNoteEx(const ExifMetadata* entries, int32_t noteOffset, Table<cha
   if (blobOut) *blobOut = nullptr;
   if (blobSizeOut) *blobSizeOut = 0;
   if (!entries) return 0;
-  const ExifMetadataItem *note = entries->FindItem(kMakerNote), *make = entries->FindItem(kMake),
-                         *model = entries->FindItem(kModel);
+  const ExifMetadataItem *note = entries->FindItem(ExifTag::MakerNote),
+                         *make = entries->FindItem(ExifTag::Make), *model = entries->FindItem(ExifTag::Model);
   if (!note || !make) return 0;
   char16_t makeText[32], modelText[32] = {};
   Exif::FormatToText(*make, makeText, std::size(makeText), resourceModule);
