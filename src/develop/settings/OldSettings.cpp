@@ -4,6 +4,7 @@
 
 #include "develop/settings/SettingsText.h"
 #include "foundation/Rational.h"
+#include "foundation/files/PathHelpers.h"
 #include "foundation/xml/CommandXml.h"
 
 namespace {
@@ -182,7 +183,7 @@ int ReadOldestRawSettings(CCommandXMLParser& document, CDevelopParams& params, D
   std::u16string path;
   document.GetString(u"ColorSpace", path);
   ColorProfileSettings& profile = params.ColorProfile;
-  profile.ProfileName = path.substr(path.find_last_of(u"\\/") + 1);
+  profile.ProfileName = FileNameOf(path);
   profile.Active = GetInt(document, u"UseColorSpace");
   if (!IsKnownColorProfileName(profile.ProfileName.c_str())) {
     profile.ProfileName.clear();
