@@ -1,5 +1,6 @@
 // What effects of several steps are built of, and what their shaders get.
 #include "d2d/Direct2DUtils.h"
+#include "d2d/effects/AdvancedColor.h"
 #include "d2d/effects/Clarity.h"
 #include "d2d/effects/Dehaze.h"
 #include "d2d/effects/DehazeClarity.h"
@@ -12,7 +13,9 @@
 #include "d2d/effects/LowLight.h"
 #include "d2d/effects/PhotoEffect.h"
 #include "d2d/effects/SkinTune.h"
+#include "d2d/effects/WhiteBalance.h"
 #include "imaging/core/DIBFactory.h"
+#include "platform/Setup.h"
 #include "platform/text/Unicode.h"
 #include "tests/d2d/MadeEffect.h"
 #include "tests/imaging/ImagingTest.h"
@@ -308,6 +311,37 @@ TEST_F(EffectGraphsTest, LooksAreTheApplicationsTablesFromTheTop) {
   EXPECT_TRUE(texels(2).empty()) << "no colours";
   EXPECT_TRUE(texels(3).empty()) << "none for this number";
   CD2DEffectPhotoEffect::SetLUTProvider(nullptr);
+}
+
+TEST_F(EffectGraphsTest, WhatWasNeverPutIntoAGraphFails) {
+  for (auto registerEffect :
+       {CD2DEffectAdvancedColor::Register, CD2DEffectClarity::Register, CD2DEffectDenoise::Register,
+        CD2DEffectExposure::Register, CD2DEffectLCE::Register, CD2DEffectLowLight::Register,
+        CD2DEffectPhotoEffect::Register, CD2DEffectSkinTune::Register, CD2DEffectWhiteBalance::Register}) {
+    ComPtr<RecordedFactory> factory(new RecordedFactory);
+    ComPtr<IUnknown> object;
+    registerEffect(factory.Get());
+    factory->create(object.Put());
+    auto& effect = *static_cast<ID2D1EffectImpl*>(object.Get());
+    EXPECT_EQ(effect.PrepareForRender(D2D1_CHANGE_TYPE_NONE), E_FAIL) << platform::Utf8(factory->xml);
+  }
+}
+
+TEST_F(EffectGraphsTest, AShaderThatIsRefusedIsReportedOnce) {
+  struct Refusing : RecordedDrawInfo {
+    HRESULT SetPixelShader(const GUID&, D2D1_PIXEL_OPTIONS) override { return E_INVALIDARG; }
+  };
+  for (auto registerEffect :
+       {CD2DEffectClarity::Register, CD2DEffectPhotoEffect::Register, CD2DEffectSkinTune::Register}) {
+    const MadeEffect made(registerEffect);
+    ComPtr<ID2D1DrawTransform> transform;
+    ASSERT_EQ(made.object->QueryInterface(ID2D1DrawTransform::kIid, transform.PutVoid()), S_OK);
+    int reports = 0;
+    platform::SetDebugSink([&](auto&) { ++reports; });
+    EXPECT_EQ(transform->SetDrawInfo(ComPtr<ID2D1DrawInfo>(new Refusing).Get()), E_INVALIDARG);
+    platform::SetDebugSink(nullptr);
+    EXPECT_EQ(reports, 1) << platform::Utf8(made.factory->xml);
+  }
 }
 
 }  // namespace

@@ -3,10 +3,11 @@
 #include "imaging/processing/ValueCurves.h"
 
 HRESULT CD2DEffectAdvancedColor::PrepareForRender(D2D1_CHANGE_TYPE change) {
-  HRESULT result = UpdateLUTResourceTexture();
+  HRESULT result = CustomEffect::PrepareForRender(change);
+  if (SUCCEEDED(result)) result = UpdateLUTResourceTexture();
   if (SUCCEEDED(result)) result = SetTable(1, m_table.Get());
-  if (!Here("PrepareForRender").Succeeded(result)) return result;
-  return CustomEffect::PrepareForRender(change);
+  Here("PrepareForRender").Succeeded(result);
+  return result;
 }
 
 CD2DEffectAdvancedColor::Curve CD2DEffectAdvancedColor::BuildAdjustmentCurve(Channel channel) const {

@@ -19,10 +19,11 @@ HRESULT CD2DEffectLowLight::GetCurve(uint8_t* data, uint32_t size, uint32_t* act
 }
 
 HRESULT CD2DEffectLowLight::PrepareForRender(D2D1_CHANGE_TYPE change) {
-  HRESULT result = UpdateLUT();
+  HRESULT result = CustomEffect::PrepareForRender(change);
+  if (SUCCEEDED(result)) result = UpdateLUT();
   if (SUCCEEDED(result)) result = SetTable(1, m_table.Get());
-  if (!Here("PrepareForRender").Succeeded(result)) return result;
-  return CustomEffect::PrepareForRender(change);
+  Here("PrepareForRender").Succeeded(result);
+  return result;
 }
 
 HRESULT CD2DEffectLowLight::UpdateLUT() {

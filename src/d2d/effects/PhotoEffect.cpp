@@ -18,7 +18,8 @@ HRESULT CD2DEffectPhotoEffect::Initialize(ID2D1EffectContext* context, ID2D1Tran
 
 HRESULT CD2DEffectPhotoEffect::SetDrawInfo(ID2D1DrawInfo* drawInfo) {
   HRESULT result = CustomEffect::SetDrawInfo(drawInfo);
-  if (SUCCEEDED(result)) result = UpdateLUTResourceTexture();
+  if (FAILED(result)) return result;  // which has been reported
+  result = UpdateLUTResourceTexture();
   if (SUCCEEDED(result)) result = SetTable(1, m_table.Get());
   Here("SetDrawInfo").Succeeded(result);
   return result;

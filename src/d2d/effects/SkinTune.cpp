@@ -26,7 +26,8 @@ HRESULT CD2DEffectSkinTune::SetGraph(ID2D1TransformGraph* graph) {
 
 HRESULT CD2DEffectSkinTune::SetDrawInfo(ID2D1DrawInfo* drawInfo) {
   HRESULT result = CustomEffect::SetDrawInfo(drawInfo);
-  if (SUCCEEDED(result)) result = UpdateLUTResourceTexture();
+  if (FAILED(result)) return result;  // which has been reported
+  result = UpdateLUTResourceTexture();
   if (SUCCEEDED(result)) result = SetTable(2, m_table.Get());
   Here("SetDrawInfo").Succeeded(result);
   return result;
