@@ -44,7 +44,7 @@ class CCommandXMLParser : public qel::CXMLParser {
   template <class Record>
   void GetFields(Record& record) {
     AllFields(record, [&](auto& field, auto& value) {
-      if (field.command) GetField(field.command, value);
+      if (field.command) this->GetField(field.command, value);
       return true;
     });
   }
