@@ -89,7 +89,7 @@ class IImage {
   bool CanOpen();
   // Opens the image once, so that format, size and number of pages are known.
   void EnsureInfo();
-  // Pages that nobody has asked for yet take an open image.
+  // A page that nobody has asked for yet can only be read while the image is open.
   int ReadPageInfo(int page);
   int CountPages();
   int SetCurrentPage(int page);
@@ -99,7 +99,7 @@ class IImage {
   // Makes this the one page of an image in memory, whose full size may be another.
   bool AttachImage(CDIBHandle image, const SIZE* size = nullptr);
 
-  // Decodes the current page, or all. What is left open by others must be closed first.
+  // Decodes the current page, or all. An image that is open has to be closed first.
   bool Decode(const IImageDecodeRequest& request);
 
   // The same while the user watches: the page's display image is there from the start and fills with every
@@ -108,8 +108,8 @@ class IImage {
   // Takes so many lines from the decoder. `count` and `rects`, which has room for each line, tell what has
   // changed; both may be null. True when the page is complete, or nothing went wrong.
   bool DecodeStep(int budget, int* count = nullptr, RECT* rects = nullptr);
-  // Ends the decode, complete or not. A page that isn't stays, but doesn't count as decoded when it is
-  // dropped.
+  // Ends the decode, complete or not. With `dropPartial` an incomplete page stays, but doesn't count as
+  // decoded.
   int DecodeStop(bool dropPartial);
   bool IsDecoding() const { return m_decode != nullptr; }
   // Any thread may ask for these two. Progress goes from 0 to 10000, which only a complete decode reaches.
