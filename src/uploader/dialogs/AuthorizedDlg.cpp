@@ -122,6 +122,9 @@ void CAuthorizedDlg::SetMode(bool isExisting) {
   if (!isExisting && m_audience.GetCurSel() < 0) m_audience.SetCurSel(0);
   for (int label : {IDC_NAME_LABEL, IDC_AUDIENCE_LABEL, IDC_LOCATION_LABEL, IDC_DESCRIPTION_LABEL})
     GetDlgItem(label)->Invalidate();
+  // Their frames fade with the labels, also where they were disabled before.
+  for (CQELEdit* edit : {&m_edtName, &m_edtLocation, &m_edtDescription})
+    RedrawWindow(*edit, nullptr, nullptr, RDW_INVALIDATE | RDW_FRAME);
 }
 
 void CAuthorizedDlg::OnExistingAlbum() { SetMode(true); }
