@@ -91,7 +91,7 @@ HRESULT CDirect2DContextWrapper::EndDraw(D2D1_TAG* tag1, D2D1_TAG* tag2) {
   kHere.Succeeded(result);
   ReleaseBitmapsInUse();
   // Views that are zoomed want bitmaps of a new size again and again.
-  constexpr uint32_t kKept = 4;  // drawings
+  constexpr uint32_t kKept = 4;  // for so many drawings
   std::lock_guard guard(m_lock);
   ++m_drawing;
   std::erase_if(m_pool, [&](const auto& row) {

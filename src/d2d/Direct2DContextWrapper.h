@@ -71,7 +71,7 @@ class CDirect2DContextWrapper {
   ComPtr<ID2D1DeviceContext> m_context;
   std::unordered_multimap<D2D1_SIZE_U, Record, SizeHash> m_pool;
   std::set<Record> m_givenBack;
-  uint32_t m_drawing = 0;  // their count
+  uint32_t m_drawing = 0;  // how many have ended
 };
 
 std::shared_ptr<CDirect2DContextWrapper> MakeSharedDirect2DContextWrapper(
