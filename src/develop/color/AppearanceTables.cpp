@@ -84,15 +84,15 @@ Look Changes::Apply(Look look, float moreSaturation) const {
 
 Look GetLook(const CIECAM02Model& model, float red, float green, float blue) {
   const float r = DecodeSrgb(red), g = DecodeSrgb(green), b = DecodeSrgb(blue);
-  const CIECAM02Correlates look =
-      model.Forward({0.4124F * r + 0.3576F * g + 0.1805F * b, 0.2126F * r + 0.7152F * g + 0.0722F * b,
-                     0.0193F * r + 0.1192F * g + 0.9505F * b});
+  const CIECAM02Correlates look = CIECAM02_Forward(
+      model, {0.4124F * r + 0.3576F * g + 0.1805F * b, 0.2126F * r + 0.7152F * g + 0.0722F * b,
+              0.0193F * r + 0.1192F * g + 0.9505F * b});
   return {static_cast<float>(look.lightness), static_cast<float>(look.saturation),
           static_cast<float>(look.hue)};
 }
 
 void WriteNode(const CIECAM02Model& model, const Look& look, uint16_t* node) {
-  const auto xyz = model.InverseFromJsh(look.lightness, look.saturation, look.hue);
+  const auto xyz = CIECAM02_InverseFromJsh(model, look.lightness, look.saturation, look.hue);
   const auto x = static_cast<float>(xyz[0]), y = static_cast<float>(xyz[1]), z = static_cast<float>(xyz[2]);
   const float colors[] = {3.2406F * x - 1.5372F * y - 0.4986F * z, -0.9689F * x + 1.8758F * y + 0.0415F * z,
                           0.0557F * x - 0.204F * y + 1.057F * z};
@@ -127,11 +127,12 @@ std::array<float, 256> BuildHueBandCurve(const AdvancedColorFields::Bands& amoun
 }
 
 void FillColorLUTs(const AdvancedColorFields& settings, CColorLUT& table, CColorLUT* slices) {
-  const CIECAM02Model model({.white = {0.950470F * 100, 1.F * 100, 1.088830F * 100},
-                             .background = 20,
-                             .luminance = 4,
-                             .surround = 1,
-                             .adaptation = 1});
+  const CIECAM02Model model =
+      CIECAM02_InitViewingConditions({.white = {0.950470F * 100, 1.F * 100, 1.088830F * 100},
+                                      .background = 20,
+                                      .luminance = 4,
+                                      .surround = 1,
+                                      .adaptation = 1});
   const Changes changes(settings);
   ParallelRows(kNodes, [&](int row, int) {
     const auto red = static_cast<uint32_t>(row);

@@ -4,7 +4,7 @@
 
 namespace {
 
-using Vector = CIECAM02Model::Vector;
+using Vector = std::array<double, 3>;
 using Matrix = std::array<Vector, 3>;
 
 constexpr Matrix kXYZToCAT02 = {{{0.7328, 0.4296, -0.1624}, {-0.7036, 1.6975, 0.0061}, {0, 0, 1}}};
@@ -35,73 +35,77 @@ double GetHue(double a, double b) {
   return a < 0 ? angle + 180 : b < 0 ? angle + 360 : angle;
 }
 
-}  // namespace
-
-CIECAM02Model::CIECAM02Model(const CIECAM02ViewingConditions& conditions) {
-  const int surround = conditions.surround;
-  const auto& around = kSurrounds[surround >= 1 && surround <= 4 ? surround - 1 : 0];
-  const double share = conditions.background / conditions.white[1], luminance = 5 * conditions.luminance;
-  m_induction = 0.725 * std::pow(1 / share, 0.2);
-  m_chromaticInduction = around.chromaticInduction;
-  m_impact = around.impact;
-  m_exponent = around.impact * (1.48 + std::sqrt(share));
-  m_chromaBase = std::pow(1.64 - std::pow(0.29, share), 0.73);
-  const double k = 1 / (luminance + 1), k4 = k * k * k * k;
-  m_luminance = 0.2 * k4 * luminance + 0.1 * (1 - k4) * (1 - k4) * std::cbrt(luminance);
-  double adaptation = conditions.adaptation;
-  if (adaptation == -1)
-    adaptation = around.adaptation -
-                 0.2777777777777778 * std::exp((-conditions.luminance - 42) * 0.010869565217391304);
-  const Vector white = Times(kXYZToCAT02, conditions.white);
-  for (size_t i = 0; i < 3; ++i) m_scale[i] = conditions.white[1] * adaptation / white[i] + 1 - adaptation;
-  m_whiteAchromatic = GetAchromatic(ToResponses(conditions.white));
-}
-
 // What the eye's three kinds of cones tell.
-Vector CIECAM02Model::ToResponses(const Vector& xyz) const {
+Vector ToResponses(const CIECAM02Model& model, const Vector& xyz) {
   Vector color = Times(kXYZToCAT02, xyz);
-  for (size_t i = 0; i < 3; ++i) color[i] *= m_scale[i];
+  for (size_t i = 0; i < 3; ++i) color[i] *= model.scale[i];
   color = Times(kCAT02ToHPE, color);
   for (double& x : color) {
-    const double strength = std::pow(m_luminance * std::abs(x) / 100, 0.42);
+    const double strength = std::pow(model.luminance * std::abs(x) / 100, 0.42);
     x = std::copysign(400 * strength / (strength + 27.13), x) + 0.1;
   }
   return color;
 }
 
-double CIECAM02Model::GetAchromatic(const Vector& responses) const {
-  return (2 * responses[0] + responses[1] + 0.05 * responses[2] - 0.305) * m_induction;
+double GetAchromatic(const CIECAM02Model& model, const Vector& responses) {
+  return (2 * responses[0] + responses[1] + 0.05 * responses[2] - 0.305) * model.induction;
 }
 
-double CIECAM02Model::GetEccentricity(double hue) const {
-  return 12500.0 / 13 * m_chromaticInduction * m_induction * (std::cos(hue * kRadians + 2) + 3.8);
+double GetEccentricity(const CIECAM02Model& model, double hue) {
+  return 12500.0 / 13 * model.chromaticInduction * model.induction * (std::cos(hue * kRadians + 2) + 3.8);
 }
 
-CIECAM02Correlates CIECAM02Model::Forward(const Vector& xyz) const {
-  const auto [red, green, blue] = ToResponses(xyz);
+}  // namespace
+
+CIECAM02Model CIECAM02_InitViewingConditions(const CIECAM02ViewingConditions& conditions) {
+  CIECAM02Model model;
+  const int surround = conditions.surround;
+  const auto& around = kSurrounds[surround >= 1 && surround <= 4 ? surround - 1 : 0];
+  const double share = conditions.background / conditions.white[1], luminance = 5 * conditions.luminance;
+  model.induction = 0.725 * std::pow(1 / share, 0.2);
+  model.chromaticInduction = around.chromaticInduction;
+  model.impact = around.impact;
+  model.exponent = around.impact * (1.48 + std::sqrt(share));
+  model.chromaBase = std::pow(1.64 - std::pow(0.29, share), 0.73);
+  const double k = 1 / (luminance + 1), k4 = k * k * k * k;
+  model.luminance = 0.2 * k4 * luminance + 0.1 * (1 - k4) * (1 - k4) * std::cbrt(luminance);
+  double adaptation = conditions.adaptation;
+  if (adaptation == -1)
+    adaptation = around.adaptation -
+                 0.2777777777777778 * std::exp((-conditions.luminance - 42) * 0.010869565217391304);
+  const Vector white = Times(kXYZToCAT02, conditions.white);
+  for (size_t i = 0; i < 3; ++i)
+    model.scale[i] = conditions.white[1] * adaptation / white[i] + 1 - adaptation;
+  model.whiteAchromatic = GetAchromatic(model, ToResponses(model, conditions.white));
+  return model;
+}
+
+CIECAM02Correlates CIECAM02_Forward(const CIECAM02Model& model, const Vector& xyz) {
+  const auto [red, green, blue] = ToResponses(model, xyz);
   const double a = red - 12 * green / 11 + blue / 11, b = (red + green - 2 * blue) / 9;
   CIECAM02Correlates look;
   look.hue = GetHue(a, b);
-  look.lightness = 100 * std::pow(GetAchromatic({red, green, blue}) / m_whiteAchromatic, m_exponent);
-  const double root = std::sqrt(look.lightness / 100), fourth = std::pow(m_luminance, 0.25);
-  look.brightness = 4 / m_impact * root * (m_whiteAchromatic + 4) * fourth;
-  const double t = GetEccentricity(look.hue) * std::sqrt(a * a + b * b) / (red + green + 1.05 * blue);
-  look.chroma = std::pow(t, 0.9) * root * m_chromaBase;
+  look.lightness =
+      100 * std::pow(GetAchromatic(model, {red, green, blue}) / model.whiteAchromatic, model.exponent);
+  const double root = std::sqrt(look.lightness / 100), fourth = std::pow(model.luminance, 0.25);
+  look.brightness = 4 / model.impact * root * (model.whiteAchromatic + 4) * fourth;
+  const double t = GetEccentricity(model, look.hue) * std::sqrt(a * a + b * b) / (red + green + 1.05 * blue);
+  look.chroma = std::pow(t, 0.9) * root * model.chromaBase;
   look.colorfulness = look.chroma * fourth;
   look.saturation = 100 * std::sqrt(look.colorfulness / look.brightness);
   return look;
 }
 
-Vector CIECAM02Model::InverseFromJsh(double lightness, double saturation, double hue) const {
-  const double chroma =
-      4 / m_impact * std::sqrt(lightness / 100) * (m_whiteAchromatic + 4) * saturation * saturation * 0.0001;
-  return InverseFromJCh(lightness, chroma, hue);
+Vector CIECAM02_InverseFromJsh(const CIECAM02Model& model, double lightness, double saturation, double hue) {
+  const double chroma = 4 / model.impact * std::sqrt(lightness / 100) * (model.whiteAchromatic + 4) *
+                        saturation * saturation * 0.0001;
+  return CIECAM02_InverseFromJCh(model, lightness, chroma, hue);
 }
 
-Vector CIECAM02Model::InverseFromJCh(double lightness, double chroma, double hue) const {
-  const double t = std::pow(chroma / (std::sqrt(lightness / 100) * m_chromaBase), 1 / 0.9);
-  const double achromatic = m_whiteAchromatic * std::pow(lightness / 100, 1 / m_exponent);
-  const double p1 = GetEccentricity(hue) / t, p2 = achromatic / m_induction + 0.305, p3 = 1.05;
+Vector CIECAM02_InverseFromJCh(const CIECAM02Model& model, double lightness, double chroma, double hue) {
+  const double t = std::pow(chroma / (std::sqrt(lightness / 100) * model.chromaBase), 1 / 0.9);
+  const double achromatic = model.whiteAchromatic * std::pow(lightness / 100, 1 / model.exponent);
+  const double p1 = GetEccentricity(model, hue) / t, p2 = achromatic / model.induction + 0.305, p3 = 1.05;
   const double sine = std::sin(hue * kRadians), cosine = std::cos(hue * kRadians);
   const double top = p2 * (2 + p3) * (460.0 / 1403);
   double a, b;
@@ -117,10 +121,10 @@ Vector CIECAM02Model::InverseFromJCh(double lightness, double chroma, double hue
                   (460 * p2 - 220 * a - 6300 * b) / 1403};
   for (double& x : color) {
     const double response = x - 0.1, size = std::abs(response);
-    x = std::copysign(100 / m_luminance * std::pow(27.13 * size / (400 - size), 1 / 0.42), response);
+    x = std::copysign(100 / model.luminance * std::pow(27.13 * size / (400 - size), 1 / 0.42), response);
   }
   color = Times(kHPEToCAT02, color);
   // What is no number becomes 0, too.
-  for (size_t i = 0; i < 3; ++i) color[i] = (color[i] > 0 ? color[i] : 0) / m_scale[i];
+  for (size_t i = 0; i < 3; ++i) color[i] = (color[i] > 0 ? color[i] : 0) / model.scale[i];
   return Times(kCAT02ToXYZ, color);
 }

@@ -19,24 +19,19 @@ struct CIECAM02Correlates {
   double saturation;                // s
 };
 
-class CIECAM02Model {
- public:
-  using Vector = std::array<double, 3>;
-
-  explicit CIECAM02Model(const CIECAM02ViewingConditions& conditions);
-
-  CIECAM02Correlates Forward(const Vector& xyz) const;
-  Vector InverseFromJCh(double lightness, double chroma, double hue) const;
-  Vector InverseFromJsh(double lightness, double saturation, double hue) const;
-
- private:
-  Vector ToResponses(const Vector& xyz) const;
-  double GetAchromatic(const Vector& responses) const;
-  double GetEccentricity(double hue) const;
-
-  Vector m_scale;                                      // takes the white's colour out of a colour
-  double m_induction, m_chromaticInduction, m_impact;  // of background and surround: Nbb = Ncb, Nc, c
-  double m_exponent, m_luminance;                      // c times z, FL
-  double m_chromaBase;                                 // of the background
-  double m_whiteAchromatic = 1;
+// What the conditions come to. Any number of threads may use one.
+struct CIECAM02Model {
+  std::array<double, 3> scale;                   // takes the white's colour out of a colour
+  double induction, chromaticInduction, impact;  // of background and surround: Nbb = Ncb, Nc, c
+  double exponent, luminance;                    // c times z, FL
+  double chromaBase;                             // of the background
+  double whiteAchromatic;
 };
+
+CIECAM02Model CIECAM02_InitViewingConditions(const CIECAM02ViewingConditions& conditions);
+
+CIECAM02Correlates CIECAM02_Forward(const CIECAM02Model& model, const std::array<double, 3>& xyz);
+std::array<double, 3> CIECAM02_InverseFromJCh(const CIECAM02Model& model, double lightness, double chroma,
+                                              double hue);
+std::array<double, 3> CIECAM02_InverseFromJsh(const CIECAM02Model& model, double lightness, double saturation,
+                                              double hue);

@@ -2,81 +2,31 @@
 
 #include <algorithm>
 
-#include "filters/blur/GreyRows.h"
-#include "imaging/conversion/ConvertRows.h"
+#include "develop/light/LevelPlanes.h"
 #include "imaging/core/DIBFactory.h"
 #include "imaging/core/SaturateToInt.h"
-#include "platform/Wide.h"
 
 namespace {
 
 constexpr int kLargestRadius = 1000000;
 constexpr size_t kMostPasses = 32;
 
-CDIBHandle NewPlane(const CDIB& source) {
-  return NewDIB({.width = source.GetWidth(), .height = source.GetHeight(), .bits = 8});
-}
-
-template <class Pixel>
-[[gnu::always_inline]] inline void ToLuminance(const Pixel* from, uint8_t* to, int count) {
-  // Words become bytes on the way, and are cut off.
-  constexpr uint32_t kBias = kFull<Pixel> == 255 ? 500 : 0, kUnit = kFull<Pixel> == 255 ? 1000 : 256000;
-  for (int x = 0; x < count; ++x) {
-    const uint32_t sum = 114u * from[x].blue + 587u * from[x].green + 299u * from[x].red;
-    to[x] = static_cast<uint8_t>((sum + kBias) / kUnit);
-  }
-}
-WIDE void WriteLuminance(const Bgr24* from, uint8_t* to, int count) { ToLuminance(from, to, count); }
-WIDE void WriteLuminance(const Bgra32* from, uint8_t* to, int count) { ToLuminance(from, to, count); }
-WIDE void WriteLuminance(const Rgba64* from, uint8_t* to, int count) { ToLuminance(from, to, count); }
-
-template <class Pixel>
-[[gnu::always_inline]] inline void ToExtremes(const Pixel* from, uint8_t* least, uint8_t* most, int count) {
-  constexpr int kShift = kFull<Pixel> == 255 ? 0 : 8;
-  for (int x = 0; x < count; ++x) {
-    const auto [a, b, c] = std::array{from[x].blue, from[x].green, from[x].red};
-    if (least) least[x] = static_cast<uint8_t>(std::min(std::min(a, b), c) >> kShift);
-    most[x] = static_cast<uint8_t>(std::max(std::max(a, b), c) >> kShift);
-  }
-}
-WIDE void WriteExtremes(const Bgr24* from, uint8_t* least, uint8_t* most, int count) {
-  ToExtremes(from, least, most, count);
-}
-WIDE void WriteExtremes(const Bgra32* from, uint8_t* least, uint8_t* most, int count) {
-  ToExtremes(from, least, most, count);
-}
-WIDE void WriteExtremes(const Rgba64* from, uint8_t* least, uint8_t* most, int count) {
-  ToExtremes(from, least, most, count);
-}
-
 bool StartsFromTwo(const CDIB& source, int mode) { return mode == kLevelsOfExtremes && !source.IsGrey(); }
 
 // What the passes start from; one plane may serve both.
 LocalMinMax MakeFirstPlanes(const CDIBHandle& source, int mode, const Progress& progress) {
   if (source->GetPixelFormat() == kFormatGrey8) return {source, source};
-  LocalMinMax planes = {.max = NewPlane(*source)};
-  const bool hasTwo = StartsFromTwo(*source, mode);
-  planes.min = hasTwo ? NewPlane(*source) : planes.max;
-  if (!planes) return {};
-  const CDIB &min = *planes.min, &max = *planes.max;
-  const int width = source->GetWidth();
-  const RowLoop loop = LoopWithShare(*source, progress, PerCents::kNearest);
-  const bool done = WithPixels<Grey16>(*source,
-                                       [&]<class Pixel>() {
-                                         return ParallelRows(loop, [&](int y, int) {
-                                           ConvertGrey16ToGrey8(source->GetRow(y), max.GetRow(y), width);
-                                         });
-                                       }) ||
-                    WithPixels<Bgr24, Bgra32, Rgba64>(*source, [&]<class Pixel>() {
-                      return ParallelRows(loop, [&](int y, int) {
-                        const Pixel* from = PixelRow<Pixel>(*source, y);
-                        if (mode <= kLevelsOfLuminance)
-                          WriteLuminance(from, max.GetRow(y), width);
-                        else
-                          WriteExtremes(from, hasTwo ? min.GetRow(y) : nullptr, max.GetRow(y), width);
-                      });
-                    });
-  return done ? planes : LocalMinMax();
+  LocalMinMax planes;
+  if (StartsFromTwo(*source, mode)) {
+    IP_ChannelMinMaxPlanes(source, &planes.min, &planes.max, progress);
+    return planes;
+  }
+  if (source->IsGrey() || mode <= kLevelsOfLuminance)
+    planes.max = IP_LuminancePlane(source, progress);
+  else
+    IP_ChannelMinMaxPlanes(source, nullptr, &planes.max, progress);
+  planes.min = planes.max;
+  return planes;
 }
 
 }  // namespace
@@ -115,7 +65,7 @@ LocalMinMax IP_LocalMinMax(const CDIBHandle& source, const LocalMinMaxSettings& 
   if (!planes) return {};
   auto climb = [&](CDIBHandle plane, const std::vector<int>& radii) -> CDIBHandle {
     for (int radius : radii) {
-      CDIBHandle next = NewPlane(*source);
+      CDIBHandle next = NewLevelPlane(*source);
       if (!next) return {};
       const bool isMade = settings.weightModel == kWeightMedian
                               ? IP_LocalLevelMedianPass(*plane, *next, radius, nextStep())
