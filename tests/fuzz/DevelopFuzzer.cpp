@@ -33,6 +33,7 @@ std::u16string ChangeSettings(AnyValues& values) {
     const std::string id = platform::Utf8(XmlFindAttribute(parameter, u"id")->m_pszValue.View());
     if (id.ends_with("ctive") && !id.ends_with("].Active"))
       parameter->SetText(switches >> (bit++ % 64) & 1 ? u"1" : u"0");
+    if (id == "Lighting.Mode") parameter->SetText(platform::Utf16(std::to_string(values.Below(3))).c_str());
   }
   for (int changes = values.Below(24); changes > 0; --changes) {
     CXMLNode* parameter = parameters[static_cast<size_t>(values.Below(static_cast<int>(parameters.size())))];
@@ -85,8 +86,23 @@ LocalMasks MakeAnyMasks(AnyValues& values, SIZE size) {
 extern "C" int LLVMFuzzerInitialize(int*, char***) {
   platform::SetRegistryFile(std::filesystem::temp_directory_path() / "fuzzers.db");
   CDIBFactory::Startup();
+  // Each group does something once it is switched on.
   CDevelopParams params;
-  params.Lighting.LightEQ.NumEQPoints = 9;
+  params.Exposure = {.Exposure = 0.5, .HighlightRecovery = 0.3, .Contrast = 20, .ClarityStrength = 0.5};
+  params.WhiteBalance = {.AsShot = 0, .Temperature = 4000, .Tint = 10};
+  params.ToneCurves.Curves[1].Gamma = 1.5;
+  params.AdvancedHSL.Mode = 1, params.AdvancedHSL.HueSliders = {10, -20, 30};
+  params.Lighting.Mode = 1, params.Lighting.StoredCurves = 0;
+  params.Lighting.Simple = {.Shadows = 0.3, .Midtones = 0.1, .Highlights = -0.2};
+  params.Lighting.LightEQ = {.NumEQPoints = 9, .BrighteningEQPoints = {0.5, 0.2}};
+  params.SplitTone.HighlightsSaturation = 30;
+  params.Sharpening.Amount = 80, params.NoiseReduction.Luma = params.NoiseReduction.Color = 0.4;
+  params.ChromaticAberration = {.nRedCyan = 10, .nDefringeStrength = 50, .nDefringeRadius = 3};
+  params.LensDistortion.nCorrection = 30, params.Vignette.Strength = 40;
+  params.Rotation = {.Rotate90 = 1, .StraightenAngle = 3}, params.Perspective.Vertical = 15;
+  params.PostCropVignette.Strength = -0.5, params.SoftFocus.Strength = 0.4;
+  params.Style.CrossProcessStrength = 0.5;
+  params.Crop.Left = 0.1, params.Crop.Bottom = 0.8;
   params.RedEye.EyePositions.push_back({0.4, 0.5});
   params.RedEye.EyeSizes = params.RedEye.EyeDarkeningAmounts = {0.2};
   params.CloneHeal.Strokes = {u"2, 0.5,0.5, 0.9,0.4, 0.1, 0.2, 1, 0.2,0.2, 0.5,0.5, 100",

@@ -1,5 +1,7 @@
 #include "develop/render/ApplyDevelopProcessing.h"
 
+#include <algorithm>
+
 #include "develop/corrections/PerspectiveQuad.h"
 #include "develop/render/DevelopProcessor.h"
 #include "develop/settings/DevelopDocument.h"
@@ -53,7 +55,7 @@ CDIBHandle ApplyDevelopProcessing(const CDIBHandle& source, const DevelopJob& jo
   if (job.localMasks) SetLocalMasks(params, *job.localMasks, job.maskState);
 
   DevelopRenderRequest request;
-  request.renderScale = job.renderScale;
+  if (job.renderScale > 0) request.renderScale = std::clamp(job.renderScale, 1e-4, 1e4);
   request.eightBitOutput = job.eightBitOutput;
   request.rawPath = job.isRaw;
   if (job.isRaw) SetRawRequest(request, params, job);

@@ -172,6 +172,9 @@ bool CDistortionCorrection::GetBlurredEdgeMask(const CDIBHandle& source, SIZE fr
   if (m_edges && m_edges->IsSameSize(source) && m_edgesFrame == frame && m_edgesPart == part &&
       std::abs(m_edgesRadius - radius) < 1e-5f)
     return true;
+  m_edges.Release();
+  constexpr int kLeast = 3;  // pixels for an edge to lie between
+  if (std::min(source->GetWidth(), source->GetHeight()) < kLeast) return true;
   CDIBHandle edges = CEdgeDetect().Run(source);
   if (edges) edges = ConvertDIBToFormat(edges, kFormatGrey8);
   if (!edges) return false;
