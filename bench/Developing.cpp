@@ -10,6 +10,7 @@
 #include "host/rawdecoder/RawPhoto.h"
 #include "images/RawPicture.h"
 #include "imaging/scaling/ResampleDIB.h"
+#include "platform/PixelBlocks.h"
 #include "platform/threads/ThreadPool.h"
 #include "tests/host/SmallDng.h"
 
@@ -99,7 +100,8 @@ double ReadMemory(const char* line) {
 }
 
 double MeasurePeak(const std::function<void()>& run) {
-  std::ofstream("/proc/self/clear_refs") << 5;  // the peak begins anew
+  platform::AllocateLarge(0, [] { return nullptr; });  // lets go of what is kept ready
+  std::ofstream("/proc/self/clear_refs") << 5;         // the peak begins anew
   const double before = ReadMemory("VmRSS:");
   run();
   return ReadMemory("VmHWM:") - before;

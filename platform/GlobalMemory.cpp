@@ -12,9 +12,16 @@
 namespace {
 
 struct Block : platform::Object {
-  ~Block() override { std::free(data); }
+  ~Block() override { Free(); }
+  void Free() {
+    if (isForPixels)
+      platform::DeletePixels(static_cast<uint8_t*>(data));
+    else
+      std::free(data);
+  }
 
   void* data = nullptr;
+  bool isForPixels = false;  // what nobody wants cleared is mostly filled with a picture
   size_t size = 0;
   int locks = 0;
   HGLOBAL handle = nullptr;
@@ -47,8 +54,9 @@ std::shared_ptr<Block> BlockOf(HGLOBAL memory) {
 HGLOBAL GlobalAlloc(UINT flags, size_t bytes) {
   auto block = std::make_shared<Block>();
   size_t room = std::max<size_t>(bytes, 1);
-  block->data = platform::AllocateLarge(
-      room, [=] { return flags & GMEM_ZEROINIT ? std::calloc(room, 1) : std::malloc(room); });
+  block->isForPixels = !(flags & GMEM_ZEROINIT);
+  block->data = block->isForPixels ? platform::NewPixels(room)
+                                   : platform::AllocateLarge(room, [room] { return std::calloc(room, 1); });
   if (!block->data) return platform::Fail<HGLOBAL>(ERROR_NOT_ENOUGH_MEMORY, nullptr);
   block->size = bytes;
   block->handle = flags & GMEM_MOVEABLE ? platform::NewHandle<HGLOBAL>(block) : block->data;
@@ -97,9 +105,15 @@ HGLOBAL GlobalReAlloc(HGLOBAL memory, size_t bytes, UINT flags) {
   bool fixed = block->handle == block->data;
   bool mayMove = flags & GMEM_MOVEABLE || (!fixed && block->locks == 0);
   size_t room = std::max<size_t>(bytes, 1);
-  void* data =
-      mayMove ? platform::AllocateLarge(room, [&] { return std::realloc(block->data, room); }) : nullptr;
+  void* data = !mayMove ? nullptr
+               : block->isForPixels
+                   ? platform::NewPixels(room)
+                   : platform::AllocateLarge(room, [&] { return std::realloc(block->data, room); });
   if (!data) return platform::Fail<HGLOBAL>(ERROR_NOT_ENOUGH_MEMORY, nullptr);
+  if (block->isForPixels) {
+    std::memcpy(data, block->data, std::min(room, block->size));
+    block->Free();
+  }
   if (flags & GMEM_ZEROINIT && bytes > block->size)
     std::memset(static_cast<BYTE*>(data) + block->size, 0, bytes - block->size);
   Table().blocks.erase(block->data);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <atomic>
+#include <cstring>
 #include <numeric>
 #include <string_view>
 
@@ -210,7 +211,8 @@ void CRawPhoto::WriteMosaicRow(const Levels& levels, int row, uint16_t* pixels) 
   size_t next = m_left % cells.size();
   for (int x = 0; x < m_width; ++x, pixels += 4) {
     const Levels::Cell& cell = cells[next];
-    pixels[cell.word] = cell.Scale(samples[x]);
+    const uint64_t pixel = uint64_t{cell.Scale(samples[x])} << 16 * cell.word;  // one store for all words
+    std::memcpy(pixels, &pixel, sizeof pixel);
     if (++next == cells.size()) next = 0;
   }
 }
@@ -227,7 +229,7 @@ void CRawPhoto::WriteHalfRow(const Levels& levels, int row, uint16_t* pixels) co
       sums[cell.word] += cell.Scale(samples[i / 2][x + i % 2]);
     }
     pixels[0] = static_cast<uint16_t>(sums[0]), pixels[2] = static_cast<uint16_t>(sums[2]);
-    pixels[1] = static_cast<uint16_t>((sums[1] + 1) / 2);
+    pixels[1] = static_cast<uint16_t>((sums[1] + 1) / 2), pixels[3] = 0;
     if ((next += 2) == cells[0].size()) next = 0;
   }
 }
@@ -242,7 +244,8 @@ void CRawPhoto::WritePlainRow(const Levels& levels, int row, uint16_t* pixels) c
                                                           size_t{Data().sizes.raw_pitch} * all) +
                         size_t{Data().sizes.left_margin} * planes;
   for (int x = 0; x < m_width; ++x, pixels += 4, samples += planes)
-    for (int i = 0; i < std::min(planes, 3); ++i) pixels[i] = levels.MakeCell(row, x, i).Scale(samples[i]);
+    for (int i = 0; i < 4; ++i)
+      pixels[i] = i < std::min(planes, 3) ? levels.MakeCell(row, x, i).Scale(samples[i]) : 0;
 }
 
 const uint16_t* CRawPhoto::GetSamples(int row) const {
@@ -268,7 +271,7 @@ void CRawPhoto::Decode(const IDP_DecodeParamsS& params, IDP_DecodeResultS& resul
   struct Free {
     void operator()(void* block) const { GlobalFree(block); }
   };
-  std::unique_ptr<void, Free> block(GlobalAlloc(GPTR, sizeof(BITMAPINFOHEADER) + size));
+  std::unique_ptr<void, Free> block(GlobalAlloc(GMEM_FIXED, sizeof(BITMAPINFOHEADER) + size));
   if (!block) throw CFailure{CFailure::TooLarge};
   auto* header = static_cast<BITMAPINFOHEADER*>(block.get());
   *header = {.biSize = sizeof *header,

@@ -105,7 +105,8 @@ TEST_F(ImageSources, LargeFilesAreReadAsFarAsMemoryGoes) {
   setrlimit(RLIMIT_AS, &before);
 
   ASSERT_TRUE(isOpen);
-  EXPECT_EQ(source.GetSize(), 256 * kMegabyte);
+  // Once there are threads, the allocator sets up to 64 aside when it fails.
+  EXPECT_TRUE(source.GetSize() == 256 * kMegabyte || source.GetSize() == 192 * kMegabyte);
   EXPECT_FALSE(source.EnsureAvailable(source.GetSize() + 1));
   EXPECT_EQ(source.GetData()[source.GetSize() - 1], 0);
 }
