@@ -116,6 +116,23 @@ TEST_F(DistortionTest, ProfilesMayGiveOnePlaceOrThree) {
 }
 
 // Where one colour lies outside the whole pixel does, whatever the format and the processor.
+// Documents name the frame, and a part of it may lie anywhere.
+TEST_F(DistortionTest, ProfilesGetTheRowsOfTheHighestFrame) {
+  struct RowsOnly : ShiftingProfile {
+    explicit RowsOnly(float& least) : ShiftingProfile(false), least(least) {}
+    void MapPositions(float x, float y, int columns, int rows, float* to) override {
+      least = std::min(least, y);
+      ShiftingProfile::MapPositions(x, y, columns, rows, to);
+    }
+    float& least;
+  };
+  float least = 3e9f;
+  EXPECT_TRUE(Correct(MakePattern({.width = 9, .height = 5}),
+                      {.m_bUseSourceGeometry = true, .m_sizeFull = {9, INT32_MAX}, .m_bUseLensProfile = true},
+                      std::make_unique<RowsOnly>(least)));
+  EXPECT_GE(least, 2e9f);
+}
+
 TEST_F(DistortionTest, ColoursThatLeaveThePictureLeaveItTogether) {
   CDIBHandle opaque = MakePattern({.width = 600, .height = 20}),
              translucent = ConvertDIBToFormat(opaque, kFormat32);

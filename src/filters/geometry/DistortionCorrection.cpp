@@ -130,8 +130,9 @@ class ProfileRows {
   bool IsApart() const { return m_isApart; }
 
   void Map(int row, int thread) {
-    m_profile->MapPositions(static_cast<float>(m_frame.left), static_cast<float>(m_frame.bottom + row),
-                            m_width, 1, m_rows[thread].data());
+    m_profile->MapPositions(static_cast<float>(m_frame.left),
+                            static_cast<float>(int64_t{m_frame.bottom} + row), m_width, 1,
+                            m_rows[thread].data());
   }
   // Of red, green and blue: 0, 1 and 2.
   void Get(int thread, int channel, const SampleRun& run, SampleRun::Places& places) const {

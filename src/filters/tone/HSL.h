@@ -1,4 +1,6 @@
 // Turns the hues, and raises or lowers saturation and lightness.
+// The object keeps the hues of its first picture: another one of that size gets an object of its own, or
+// EnableCache(false) first.
 #pragma once
 
 #include "filters/framework/FilterOf.h"
