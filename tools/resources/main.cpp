@@ -41,9 +41,11 @@ std::vector<uint8_t> ReadFile(Script& script) {
   return {std::istreambuf_iterator<char>(in), {}};
 }
 
-std::vector<uint8_t> ReadIcon(Script& script, Output& output, uint16_t type) {
+// The pictures are numbered from the icon's own number on: other scripts of the module have other icons, and
+// each would begin at 1.
+std::vector<uint8_t> ReadIcon(Script& script, Output& output, uint16_t type, uint16_t name) {
   auto add = [&](const std::vector<uint8_t>& picture) {
-    uint16_t number = 1;
+    uint16_t number = name;
     while (!output.Add({type, {}}, number, picture)) ++number;
     return number;
   };
@@ -76,10 +78,10 @@ void ReadResource(Script& script, Output& output) {
     data = ReadVersion(script);
   } else if (script.Accept("ICON")) {
     type.number = kIconType + kGroups;
-    data = ReadIcon(script, output, kIconType);
+    data = ReadIcon(script, output, kIconType, name);
   } else if (script.Accept("CURSOR")) {
     type.number = kCursorType + kGroups;
-    data = ReadIcon(script, output, kCursorType);
+    data = ReadIcon(script, output, kCursorType, name);
   } else if (script.Accept("BITMAP")) {
     type.number = kBitmapType;
     data = ReadBitmapFile(ReadFile(script));
