@@ -39,12 +39,26 @@ vec4 Draw() {
 }
 )";
 
+// The same where the picture grows, in half the time: such a box lies on four pixels at most.
+constexpr char kGrowingShader[] = R"(
+layout(std140) uniform Constants { vec2 Step; };
+
+vec4 Draw() {
+  vec2 place = Position * Step - 0.5, low = floor(place), second = place - low, first = 1.0 - second;
+  ivec2 away = ivec2(low) - Here;
+#define Row(y) (first.x * InputAt(0, away + ivec2(0, y)) + second.x * InputAt(0, away + ivec2(1, y)))
+  return first.y * Row(0) + second.y * Row(1);
+}
+)";
+
 class Scale : public ShaderEffect, public PassingNode {
  public:
   Scale() : ShaderEffect(1) {}
 
   bool PassesInputOn() const override { return scale.x == 1 && scale.y == 1; }
-  std::string GetShader() const override { return kScaleShader; }
+  std::string GetShader() const override {
+    return scale.x >= 1 && scale.y >= 1 ? kGrowingShader : kScaleShader;
+  }
 
   HRESULT PrepareForRender(D2D1_CHANGE_TYPE change) override {
     for (float factor : {scale.x, scale.y})

@@ -10,26 +10,27 @@ vec3 Joined(vec3 c) {
   return vec3(red, (c.x - 0.2126 * red - 0.0722 * blue) / 0.7152, blue);
 }
 
-// The mean of a pixel and its neighbours, in which those count whose own neighbours look alike.
+// The mean of a pixel and its neighbours, in which those count whose own neighbours look alike. The neighbours are
+// written out: in a loop over them their places would be looked up, which takes three times as long.
 vec4 Draw() {
   vec3 near[25];
   for (int i = 0; i < 25; ++i) near[i] = Separated(InputAt(0, ivec2(i % 5, i / 5) - 2).rgb);
   vec3 sum = near[12];
   vec2 all = vec2(1.0);
-  for (int i = 0; i < 9; ++i) {
-    int away = (i / 3 - 1) * 5 + i % 3 - 1;
-    if (away == 0) continue;
-    vec2 difference = vec2(0.0);
-    for (int k = 0; k < 9; ++k) {
-      int at = (k / 3 + 1) * 5 + k % 3 + 1;
-      vec3 d = near[at] - near[at + away];
-      d *= d;
-      difference += vec2(d.x, d.y + d.z);
-    }
-    vec2 weight = exp(-Sharpness * vec2(LumaFactor, ColorFactor) * difference);
-    sum += weight.xyy * near[12 + away];
-    all += weight;
+#define Add(away) \
+  { \
+    vec2 difference = vec2(0.0); \
+    for (int k = 0; k < 9; ++k) { \
+      int at = (k / 3 + 1) * 5 + k % 3 + 1; \
+      vec3 d = near[at] - near[at + away]; \
+      d *= d; \
+      difference += vec2(d.x, d.y + d.z); \
+    } \
+    vec2 weight = exp(-Sharpness * vec2(LumaFactor, ColorFactor) * difference); \
+    sum += weight.xyy * near[12 + away]; \
+    all += weight; \
   }
+  Add(-6) Add(-5) Add(-4) Add(-1) Add(1) Add(4) Add(5) Add(6)
   vec4 color = Input(0);
   color.rgb = clamp(mix(color.rgb, Joined(sum / all.xyy), Share), 0.0, color.a);
   return color;
