@@ -160,7 +160,9 @@ CountedRef<CEMLayer> CEMLayerRenderer::FindOnlyLayer() const {
   const auto manager = GetLayers();
   const bool isOnly =
       manager && !IsEdited() && manager->IsSingleUntransformedLayer() && !manager->HasProcessedVersions();
-  return isOnly ? manager->GetCurrentLayer() : nullptr;
+  const auto layer = isOnly ? manager->GetCurrentLayer() : nullptr;
+  return layer && !layer->HasLinkedLayer() && layer->GetShownSize() == manager->GetStackSize() ? layer
+                                                                                               : nullptr;
 }
 
 SIZE CEMLayerRenderer::GetPreviewSize(bool force) const {
@@ -180,7 +182,7 @@ CDIBHandle CEMLayerRenderer::RenderFlattenedPreviewSizeImage(bool force) {
 
 CDIBHandle CEMLayerRenderer::RenderFlattenedImage(const LayerView& view, bool fast) {
   const DeltaTimer timer(u"****************RenderFlattenedImage*****************");
-  if (!HasCurrentLayerImage()) return {};
+  if (!HasCurrentLayerImage() || !IsDrawable(view)) return {};
   if (const auto layer = FindOnlyLayer())
     return layer->GetScaledCroppedImage(view.size, view.part, fast && !layer->IsTranslucent());
   return DrawOnDevice(m_manager->HasSixteenBitLayer(), [&](const Wrapper& wrapper) {

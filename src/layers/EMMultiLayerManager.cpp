@@ -89,9 +89,7 @@ void CEMMultiLayerManager::SetLayerDIB(const CDIBHandle& image, int index, EditT
   ChangeLayer(index, [&](CEMLayer& layer) {
     if (target == kEditImage) layer.SetImage(MatchDocument(image));
     if (target == kEditMask) layer.SetMask(image);
-    m_stackSize = GetMinLayerSize();
-    for (const Layer& other : m_layers)
-      if (CDIBHandle shown = other->GetImage(false)) other->sizeDiffers = shown->GetSize() != m_stackSize;
+    FollowLayerSizes();
     layer.sizeDiffers = image && image->GetSize() != m_stackSize;
   });
 }
@@ -257,7 +255,10 @@ uint32_t CEMMultiLayerManager::GetLinkedLayerOpacity(int index) const {
 
 void CEMMultiLayerManager::RemoveAllLayers() {
   std::vector<Layer> old;
-  Change(0, [&] { old.swap(m_layers); });
+  Change(0, [&] {
+    old.swap(m_layers);
+    m_stackSize = {};  // what comes next has its own
+  });
 }
 void CEMMultiLayerManager::Reset() {
   std::lock_guard guard(m_lock);

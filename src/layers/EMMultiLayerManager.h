@@ -216,6 +216,8 @@ class CEMMultiLayerManager : public IEMLayerManager {
   }
   void Invalidate(int index);
   void InvalidateClippingBase(int index);
+  // The stack becomes as large as its smallest layer.
+  void FollowLayerSizes();
   // The image without colours when the document has none.
   CDIBHandle MatchDocument(const CDIBHandle& image) const;
   CDIBHandle MatchStack(const CDIBHandle& image, const CDIBHandle& reference) const;

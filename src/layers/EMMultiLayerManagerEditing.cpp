@@ -83,7 +83,10 @@ int CEMMultiLayerManager::RemoveLayer(int index) {
   else if (index == next)
     next = GetLayerCount() > 2 ? 1 : GetLayerCount() - 2;
   const Layer removed = GetLayer(index);
+  const SIZE least = GetMinLayerSize();
+  const bool followsLayers = GetStackSize() == least;
   Change(index, [&] { m_layers.erase(m_layers.begin() + index); });
+  if (followsLayers && GetMinLayerSize() != least) FollowLayerSizes();
   SelectLayerAt(next, kEditImage);
   return next;
 }
@@ -183,7 +186,7 @@ std::shared_ptr<CEMMultiLayerManager> CEMMultiLayerManager::CreateScaledCopy(SIZ
   SIZE size = GetStackSize();
   if (m_stackSize.cx && m_stackSize.cy) RefreshStoredStackSize();
   const bool hasSize = size.cx != INT32_MAX;
-  if (!hasSize) size = most;
+  if (!hasSize) size = {std::max<LONG>(most.cx, 1), std::max<LONG>(most.cy, 1)};
   const double factor =
       std::min(static_cast<double>(most.cx) / size.cx, static_cast<double>(most.cy) / size.cy);
   auto scale = [&](LONG side) { return std::max<LONG>(static_cast<LONG>(side * factor), 1); };

@@ -104,7 +104,12 @@ SIZE CEMMultiLayerManager::GetStackSize() const {
   return m_stackSize.cx && m_stackSize.cy ? m_stackSize : GetMinLayerSize();
 }
 void CEMMultiLayerManager::SetStoredStackSize(SIZE size) {
-  Change(0, [&] { m_stackSize = size; });
+  Change(0, [&] { m_stackSize = size.cx == INT32_MAX ? SIZE{} : size; });  // nothing has one
+}
+void CEMMultiLayerManager::FollowLayerSizes() {
+  SetStoredStackSize(GetMinLayerSize());
+  for (const Layer& layer : m_layers)
+    if (CDIBHandle image = layer->GetImage(false)) layer->sizeDiffers = image->GetSize() != m_stackSize;
 }
 void CEMMultiLayerManager::RefreshStoredStackSize() {
   std::lock_guard guard(m_lock);

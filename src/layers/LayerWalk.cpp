@@ -47,10 +47,33 @@ LentBitmap LayerWalk::NewBlank(const LayerArea& area, DXGI_FORMAT format) const 
 
 // What layers bring with them.
 
-// The image as far as the area shows it. One that moves freely, or is enlarged, comes as a whole, and the
-// device brings it to its place.
-LayerWalk::Picture LayerWalk::TakeImage(const StackedLayer& layer, const CEMLayer& source, bool isFree,
-                                        const LayerArea& area) const {
+LONG LayerWalk::GetLargestSide() const {
+  return static_cast<LONG>(m_wrapper->GetDeviceContext()->GetMaximumBitmapSize());
+}
+
+template <class Whole>
+LayerArea LayerWalk::Needed(const Whole& whole, const D2D1_MATRIX_3X2_F& transform,
+                            const LayerArea& area) const {
+  const double scaleX = std::min(area.scaleX, 1.0), scaleY = std::min(area.scaleY, 1.0);
+  const LayerArea needed = ShownArea(whole(scaleX, scaleY), transform, area);
+  constexpr int kRounded = 16;  // that much may come back
+  const LONG longest = std::max<LONG>({needed.size.cx, needed.size.cy, 1});
+  const double shrunk = std::min((GetLargestSide() - kRounded) / static_cast<double>(longest), 1.0);
+  return shrunk < 1 ? ShownArea(whole(scaleX * shrunk, scaleY * shrunk), transform, area) : needed;
+}
+
+// The device brings images to their place that move freely, or are enlarged.
+LayerArea LayerWalk::NeededOfImage(SIZE size, const D2D1_MATRIX_3X2_F& transform,
+                                   const LayerArea& area) const {
+  auto whole = [&](double scaleX, double scaleY) { return ScaledArea(size, scaleX, scaleY); };
+  const LayerArea same = whole(area.scaleX, area.scaleY);
+  return transform == kIdentityMatrix && std::max(area.scaleX, area.scaleY) <= 1
+             ? CommonArea(same, area)
+             : Needed(whole, transform, area);
+}
+
+LayerWalk::Picture LayerWalk::TakeImage(const StackedLayer& layer, const CEMLayer& source,
+                                        const D2D1_MATRIX_3X2_F& transform, const LayerArea& area) const {
   if (IsEdited(layer, source) && m_stack.editTarget == kEditImage && m_options.editedTarget)
     return {LentBitmap(m_options.editedTarget), m_view};
   const SIZE size = source.GetShownSize();
@@ -58,8 +81,8 @@ LayerWalk::Picture LayerWalk::TakeImage(const StackedLayer& layer, const CEMLaye
     Miss();
     return {};
   }
-  const LayerArea whole = ScaledArea(size, std::min(area.scaleX, 1.0), std::min(area.scaleY, 1.0));
-  const LayerArea part = isFree || !HaveSameScale(whole, area) ? whole : CommonArea(whole, area);
+  const LayerArea part = NeededOfImage(size, transform, area);
+  const LayerArea whole = ScaledArea(size, part.scaleX, part.scaleY);
   if (part.IsEmpty()) return {};
   const bool isFast = !m_options.fullDepth && !layer.needsFullDepth && !source.IsTranslucent();
   return {Upload(source.GetShownPart(kEditImage, whole.size, RectInside(part, whole), isFast), false), part};
@@ -74,11 +97,9 @@ LentBitmap LayerWalk::TakeMask(const StackedLayer& layer, const CEMLayer& source
       return MoveMask(LentBitmap(edited), m_view, transform, area);
   }
   if (m_options.withoutMasks || !source.HasShownMask()) return {};
-  const SIZE size = source.GetShownSize();
-  const LayerArea whole =
-      ScaledArea(size.cx ? size : m_stack.size, std::min(area.scaleX, 1.0), std::min(area.scaleY, 1.0));
-  const bool isFree = transform != kIdentityMatrix || !HaveSameScale(whole, area);
-  const LayerArea part = isFree ? whole : CommonArea(whole, area);
+  const SIZE own = source.GetShownSize(), size = own.cx ? own : m_stack.size;
+  const LayerArea part = NeededOfImage(size, transform, area);
+  const LayerArea whole = ScaledArea(size, part.scaleX, part.scaleY);
   if (part.IsEmpty()) return NewBlank(area, DXGI_FORMAT_A8_UNORM);
   return MoveMask(Upload(source.GetShownPart(kEditMask, whole.size, RectInside(part, whole), false), true),
                   part, transform, area);
@@ -112,7 +133,7 @@ void LayerWalk::Put(Picture picture, const LentBitmap& mask, const LayerProperti
 LentBitmap LayerWalk::DrawTogether(const StackedLayer& layer, const LayerArea& area) const {
   LentBitmap together;
   auto add = [&](const CEMLayer& source, const D2D1_MATRIX_3X2_F& transform) {
-    Picture picture = TakeImage(layer, source, transform != kIdentityMatrix, area);
+    Picture picture = TakeImage(layer, source, transform, area);
     if (!picture.bitmap) return;
     const LentBitmap mask =
         layer.linked ? TakeMask(layer, source, kIdentityMatrix, picture.area) : LentBitmap();
@@ -143,13 +164,13 @@ LentBitmap LayerWalk::DrawGroup(int base, int clipped, const LayerArea& area) co
 
 void LayerWalk::LayPicture(int index, int clipped, LentBitmap& composite, const LayerArea& area) const {
   const StackedLayer& layer = At(index);
-  const bool isMoved = layer.transform != kIdentityMatrix;
-  Picture picture;
+  Picture picture = {{}, area};
   if (layer.linked || clipped) {
-    picture.area = isMoved ? AreaToMove(layer, area) : area;
+    if (layer.transform != kIdentityMatrix) picture.area = AreaToMove(layer, clipped, area);
+    if (picture.area.IsEmpty()) return;
     picture.bitmap = clipped ? DrawGroup(index, clipped, picture.area) : DrawTogether(layer, picture.area);
   } else {
-    picture = TakeImage(layer, *layer.layer, isMoved, area);
+    picture = TakeImage(layer, *layer.layer, layer.transform, area);
   }
   if (!picture.bitmap) return;
   const LentBitmap mask =
@@ -159,11 +180,19 @@ void LayerWalk::LayPicture(int index, int clipped, LentBitmap& composite, const 
   Put(std::move(picture), mask, how, composite, area);
 }
 
-// All that may come into view when several pictures move as one.
-LayerArea LayerWalk::AreaToMove(const StackedLayer& layer, const LayerArea& area) const {
-  SIZE size = layer.layer->GetShownSize();
-  if (layer.linked) size = {std::max(size.cx, m_stack.size.cx), std::max(size.cy, m_stack.size.cy)};
-  return ScaledArea(size, std::min(area.scaleX, 1.0), std::min(area.scaleY, 1.0));
+// Of several pictures that move as one. A group stays whole, since its adjustments may look at everything,
+// unless that is too large for the device.
+LayerArea LayerWalk::AreaToMove(const StackedLayer& layer, bool isGroup, const LayerArea& area) const {
+  auto whole = [&](double scaleX, double scaleY) {
+    const LayerArea own = ScaledArea(layer.layer->GetShownSize(), scaleX, scaleY);
+    if (!layer.linked || !IsInvertible(layer.linkedTransform)) return own;
+    const LayerArea linked = ScaledArea(layer.linked->GetShownSize(), scaleX, scaleY);
+    return JoinedArea(own, MovedArea(linked, layer.linkedTransform, own));
+  };
+  const LayerArea all = whole(std::min(area.scaleX, 1.0), std::min(area.scaleY, 1.0));
+  return isGroup && std::max(all.size.cx, all.size.cy) <= GetLargestSide()
+             ? all
+             : Needed(whole, layer.transform, area);
 }
 
 // Adjustments.
@@ -234,7 +263,7 @@ ComPtr<ID2D1Bitmap1> LayerWalk::TakeComposite() {
 ComPtr<ID2D1Bitmap1> LayerWalk::DrawEditTarget(int index, EditTarget target) const {
   const StackedLayer& layer = At(index);
   if (target == kEditMask) return TakeMask(layer, *layer.layer, kIdentityMatrix, m_view).Take();
-  Picture picture = TakeImage(layer, *layer.layer, false, m_view);
+  Picture picture = TakeImage(layer, *layer.layer, kIdentityMatrix, m_view);
   LentBitmap alone;
   if (picture.bitmap) Put(std::move(picture), {}, {}, alone, m_view);
   return alone.Take();

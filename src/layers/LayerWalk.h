@@ -57,8 +57,15 @@ class LayerWalk {
   LentBitmap Upload(const CDIBHandle& image, bool isMask) const;
   LentBitmap NewBlank(const LayerArea& area, DXGI_FORMAT format) const;
 
-  // Of the layer's own picture, or of the one that is linked to it.
-  Picture TakeImage(const StackedLayer& layer, const CEMLayer& source, bool isFree,
+  LONG GetLargestSide() const;  // of bitmaps
+  // What is needed of something to be moved into the area, in no more pixels than the device can draw. The
+  // function answers where that lies, at a scale.
+  template <class Whole>
+  LayerArea Needed(const Whole& whole, const D2D1_MATRIX_3X2_F& transform, const LayerArea& area) const;
+  LayerArea NeededOfImage(SIZE size, const D2D1_MATRIX_3X2_F& transform, const LayerArea& area) const;
+
+  // Of the layer's own picture, or of the one that is linked to it. The transform will move it.
+  Picture TakeImage(const StackedLayer& layer, const CEMLayer& source, const D2D1_MATRIX_3X2_F& transform,
                     const LayerArea& area) const;
   LentBitmap TakeMask(const StackedLayer& layer, const CEMLayer& source, const D2D1_MATRIX_3X2_F& transform,
                       const LayerArea& area) const;
@@ -68,7 +75,7 @@ class LayerWalk {
 
   LentBitmap DrawTogether(const StackedLayer& layer, const LayerArea& area) const;
   LentBitmap DrawGroup(int base, int clipped, const LayerArea& area) const;
-  LayerArea AreaToMove(const StackedLayer& layer, const LayerArea& area) const;
+  LayerArea AreaToMove(const StackedLayer& layer, bool isGroup, const LayerArea& area) const;
 
   // These change a composite that covers the area.
   void Lay(int index, int clipped, LentBitmap& composite, const LayerArea& area) const;

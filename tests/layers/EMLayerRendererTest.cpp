@@ -247,10 +247,24 @@ TEST_F(EMLayerRendererTest, LayersLieAsTheyAreTold) {
          s.SelectLayerAt(1, kEditMask);
        },
        "FFFF0000"},
+      {"a linked layer on the only one",
+       {kRed},
+       [&](auto& s) { s.AttachLinkedLayer(Colors({kBlue})->GetLayerDIB(0, kEditImage, false), {}, 100, 0); },
+       "FF0000FF"},
+      {"a linked layer that comes in with its layer",
+       {kRed, kGreen},
+       [&](auto& s) {
+         s.AttachLinkedLayer(Colors({kBlue})->GetLayerDIB(0, kEditImage, false), {}, 100, 0);
+         s.SetLinkedLayerTransform(1, {1, 0, 0, 1, -2, 0});
+         s.SetLayerTransform(1, {1, 0, 0, 1, 2, 0});
+       },
+       "FF0000FF"},
       {"none selected", {kRed, kBlue}, [](auto& s) { s.ClearCurrentFlags(); }, "none"},
   };
   for (auto& row : rows) {
-    row.change(*Colors(row.colors));
+    const auto stack = Colors(row.colors);
+    row.change(*stack);
+    renderer.SetLayerManager(stack);
     EXPECT_EQ(Pixel(Render(WholeOf({3, 2}))), row.expected) << row.name;
   }
 }
@@ -360,6 +374,35 @@ TEST_F(EMLayerRendererTest, WildNumbersHarmNobody) {
       EXPECT_TRUE(Render(WholeOf({3, 2}))) << value;
     }
   }
+}
+
+// No device draws bitmaps of that width.
+TEST_F(EMLayerRendererTest, PartsOfWidePanoramasShow) {
+  constexpr int kWidth = 30000;
+  auto stack = std::make_shared<CEMMultiLayerManager>();
+  for (int i = 0; i < 3; ++i) stack->InsertLayer(Waves({kWidth, 2}, 0, kFormat32, false), i);
+  for (int i = 0; i < 2; ++i) stack->GetLayer(i)->SetImage(Waves({kWidth, 2}, 5, kFormat32, false));
+  stack->SelectTopLayer();
+  stack->CreateCurrentLayerMask(true, false);
+  renderer.SetLayerManager(stack);
+  const auto show = [&](int scale) {
+    return Render({{scale * kWidth, 2 * scale}, {scale * 20000, 0, scale * 20100, 2 * scale}});
+  };
+  const CDIBHandle still = Cut(Waves({kWidth, 2}, 0, kFormat32, false), {20000, 0, 20100, 2});
+  EXPECT_LE(Compare(show(1), still).largest, 1);
+  EXPECT_LE(Compare(show(2), ResampleDIBSimple(still, {200, 4}, 5)).mean, 3);
+  const CDIBHandle moved = Cut(Waves({kWidth, 2}, 0, kFormat32, false), {12000, 0, 12100, 2});
+  for (bool isGroup : {false, true}) {
+    stack->SetLayerClipToBelow(2, isGroup);
+    if (isGroup)
+      stack->SetLayerTransform(1, {1, 0, 0, 1, 8000, 0}), stack->SetLayerTransform(2, kIdentityMatrix);
+    if (!isGroup) stack->SetLayerTransform(2, {1, 0, 0, 1, 8000, 0});
+    EXPECT_LE(Compare(show(1), moved).largest, 1) << isGroup;
+  }
+  // Shrunk until all of it is in view.
+  stack->SetLayerClipToBelow(2, false);
+  stack->SetLayerTransform(2, {0.003f, 0, 0, 1, 20000, 0});
+  EXPECT_TRUE(show(1));
 }
 
 TEST_F(EMLayerRendererTest, AFullDeviceChangesNothing) {

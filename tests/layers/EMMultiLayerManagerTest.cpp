@@ -208,6 +208,20 @@ TEST_F(EMMultiLayerManagerTest, ASmallerImageMakesTheStackSmaller) {
   stack.CropOversizedLayers();
   EXPECT_EQ(stack.GetLayerSize(0), (SIZE{4, 6}));
 
+  // Without the smaller one it is large again, and what comes into an empty stack has its own size.
+  Fill(2);
+  stack.SetLayerDIB(Picture(4, 6), 1, kEditImage);
+  stack.RemoveLayer(1);
+  EXPECT_EQ(stack.GetStackSize(), (SIZE{8, 6}));
+  EXPECT_FALSE(stack.GetLayerSizeDiffers(0));
+  stack.SetLayerDIB({}, 0, kEditImage);
+  stack.InsertLayer(Picture(3, 2));
+  EXPECT_EQ(stack.GetStackSize(), (SIZE{3, 2}));
+  stack.SetLayerDIB(Picture(2, 2), 0, kEditImage);
+  stack.RemoveAllLayers();
+  stack.SetCurrentLayerDIB(Picture(5, 5));
+  EXPECT_EQ(stack.GetStackSize(), (SIZE{5, 5}));
+
   // Wider, but lower than the stack.
   Fill(1);
   stack.GetLayer(0)->sizeDiffers = true;
