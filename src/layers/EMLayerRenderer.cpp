@@ -13,6 +13,11 @@ using Composite = CLayerCompositeCache::Composite;
 
 SIZE SizeOf(const RECT& r) { return {r.right - r.left, r.bottom - r.top}; }
 
+bool HasSize(const ComPtr<ID2D1Bitmap1>& bitmap, SIZE size) {
+  const D2D1_SIZE_F own = bitmap ? bitmap->GetSize() : D2D1_SIZE_F{};
+  return bitmap && static_cast<LONG>(own.width) == size.cx && static_cast<LONG>(own.height) == size.cy;
+}
+
 LayerView WholeView(SIZE size) { return {size, {0, 0, size.cx, size.cy}}; }
 
 // Whether there is something to draw, and its places can be counted on.
@@ -38,24 +43,35 @@ LayerView Scaled(const LayerView& view, float scale) {
           {by(part.left), by(part.top), by(part.right), by(part.bottom)}};
 }
 
+// What a caller edits while it shows another view stays out of this one.
+ComPtr<ID2D1Bitmap1> OfView(const ComPtr<ID2D1Bitmap1>& edited, const LayerView& view) {
+  return HasSize(edited, SizeOf(view.part)) ? edited : ComPtr<ID2D1Bitmap1>();
+}
+
 }  // namespace
 
 // Bitmaps.
+
+bool CEMLayerRenderer::IsEdited(const LayerView& view) const {
+  return OfView(m_currentTargetBitmap, view) || OfView(m_currentMaskBitmap, view);
+}
 
 ComPtr<ID2D1Bitmap1> CEMLayerRenderer::Render(const Wrapper& wrapper, const LayerView& view,
                                               bool keepPartial) {
   const auto manager = GetLayers();
   if (!manager || !wrapper || !wrapper->GetDeviceContext() || !IsDrawable(view)) return {};
   CLayerCompositeCache& cache = manager->GetPartialCompositeCache();
-  const LayerWalk::Options options = {
-      .editedTarget = m_currentTargetBitmap, .editedMask = m_currentMaskBitmap, .fullDepth = view.fullDepth};
+  const bool isEdited = IsEdited(view);
+  const LayerWalk::Options options = {.editedTarget = OfView(m_currentTargetBitmap, view),
+                                      .editedMask = OfView(m_currentMaskBitmap, view),
+                                      .fullDepth = view.fullDepth};
   for (int attempts = 3; attempts > 0; --attempts) {
     const LayerStack stack = manager->GetStack();
     const int current = stack.current;
     try {
       LayerWalk walk(stack, wrapper, AreaOf(view, stack.size), options);
       // Callers paint on what is edited, and no cache hears of it.
-      auto holdsEdited = [&](int last) { return IsEdited() && current >= 0 && current <= last; };
+      auto holdsEdited = [&](int last) { return isEdited && current >= 0 && current <= last; };
       manager->IfUnchanged(stack, [&] {
         const Composite kept = cache.Lookup(wrapper, view);
         if (kept.bitmap &&
@@ -92,16 +108,17 @@ ComPtr<ID2D1Bitmap1> CEMLayerRenderer::RenderViewD2D(const Wrapper& wrapper, con
   if (!manager) return {};
   CLayerCompositeCache& cache = manager->GetFullCompositeCache();
   const LayerStack stack = manager->GetStack();
-  if (stack.firstVisible < 0) scale = 1;  // there is nothing to save
+  const bool isEdited = IsEdited(view);
+  if (stack.firstVisible < 0 || isEdited) scale = 1;  // there is nothing to save, or to make smaller
   const LayerView drawn = scale < 1 ? Scaled(view, scale) : view;
   for (const LayerView& wanted : {view, drawn}) {
-    const Composite kept = IsEdited() ? Composite() : cache.Lookup(wrapper, wanted);
+    const Composite kept = isEdited ? Composite() : cache.Lookup(wrapper, wanted);
     if (!kept.bitmap) continue;
     if (wanted == view) scale = 1;
     return kept.bitmap;
   }
   const ComPtr<ID2D1Bitmap1> bitmap = Render(wrapper, drawn, keep & kKeepPartial);
-  if (bitmap && keep & kKeepFull && !IsEdited())
+  if (bitmap && keep & kKeepFull && !isEdited)
     manager->IfUnchanged(stack, [&] {
       cache.Store(wrapper, {bitmap, static_cast<int>(stack.layers.size()) - 1}, drawn, drawn.IsWhole());
     });
@@ -119,8 +136,9 @@ ComPtr<ID2D1Bitmap1> CEMLayerRenderer::GetLayerBitmapD2D(const Wrapper& wrapper,
   const auto manager = GetLayers();
   if (!manager || !wrapper || !manager->IsValidIndex(index) || !IsDrawable(view)) return {};
   const LayerStack stack = manager->GetStack();
-  const LayerWalk::Options options = {
-      .editedTarget = m_currentTargetBitmap, .editedMask = m_currentMaskBitmap, .fullDepth = true};
+  const LayerWalk::Options options = {.editedTarget = OfView(m_currentTargetBitmap, view),
+                                      .editedMask = OfView(m_currentMaskBitmap, view),
+                                      .fullDepth = true};
   try {
     return LayerWalk(stack, wrapper, AreaOf(view, stack.size), options).DrawEditTarget(index, target);
   } catch (const LayerDrawingFailed&) {
@@ -146,9 +164,7 @@ void CEMLayerRenderer::CreateWorkBitmap(const Wrapper& wrapper, SIZE size) {
         wrapper->GetBlankD2DBitmap(pixels, DXGI_FORMAT_B8G8R8A8_UNORM, D2D1_BITMAP_OPTIONS_TARGET, false);
 }
 ComPtr<ID2D1Bitmap1> CEMLayerRenderer::GetWorkBitmap(SIZE size) const {
-  const D2D1_SIZE_F own = m_workBitmap ? m_workBitmap->GetSize() : D2D1_SIZE_F{};
-  const bool isRight = static_cast<LONG>(own.width) == size.cx && static_cast<LONG>(own.height) == size.cy;
-  return isRight ? m_workBitmap : ComPtr<ID2D1Bitmap1>();
+  return HasSize(m_workBitmap, size) ? m_workBitmap : ComPtr<ID2D1Bitmap1>();
 }
 void CEMLayerRenderer::ReleaseBitmaps() {
   for (auto* bitmap : {&m_currentTargetBitmap, &m_currentMaskBitmap, &m_workBitmap}) bitmap->Reset();
@@ -156,10 +172,10 @@ void CEMLayerRenderer::ReleaseBitmaps() {
 
 // Images.
 
-CountedRef<CEMLayer> CEMLayerRenderer::FindOnlyLayer() const {
+CountedRef<CEMLayer> CEMLayerRenderer::FindOnlyLayer(const LayerView& view) const {
   const auto manager = GetLayers();
   const bool isOnly =
-      manager && !IsEdited() && manager->IsSingleUntransformedLayer() && !manager->HasProcessedVersions();
+      manager && !IsEdited(view) && manager->IsSingleUntransformedLayer() && !manager->HasProcessedVersions();
   const auto layer = isOnly ? manager->GetCurrentLayer() : nullptr;
   return layer && !layer->HasLinkedLayer() && layer->GetShownSize() == manager->GetStackSize() ? layer
                                                                                                : nullptr;
@@ -168,22 +184,23 @@ CountedRef<CEMLayer> CEMLayerRenderer::FindOnlyLayer() const {
 SIZE CEMLayerRenderer::GetPreviewSize(bool force) const {
   if (!HasCurrentLayerImage()) return {0, 0};
   const SIZE size = m_manager->GetStackSize();
-  return !force && FindOnlyLayer() ? size : GetLayerPreviewSize(size);
+  return !force && FindOnlyLayer(WholeView(size)) ? size : GetLayerPreviewSize(size);
 }
 
 CDIBHandle CEMLayerRenderer::RenderFlattenedPreviewSizeImage(bool force) {
   const DeltaTimer timer(u"************CEMLayerRenderer::RenderFlattenedPreviewSizeImage*****************");
   if (!HasCurrentLayerImage()) return {};
-  if (const auto layer = force ? nullptr : FindOnlyLayer()) return layer->GetImage(false);
-  if (const auto manager = GetLayers(); manager && !IsEdited())
+  const LayerView whole = WholeView(GetPreviewSize(force));
+  if (const auto layer = force ? nullptr : FindOnlyLayer(whole)) return layer->GetImage(false);
+  if (const auto manager = GetLayers(); manager && !IsEdited(whole))
     if (CDIBHandle preview = manager->GetFullCompositeCache().GetPreviewDIB()) return preview;
-  return RenderFlattenedImage(WholeView(GetPreviewSize(force)), true);
+  return RenderFlattenedImage(whole, true);
 }
 
 CDIBHandle CEMLayerRenderer::RenderFlattenedImage(const LayerView& view, bool fast) {
   const DeltaTimer timer(u"****************RenderFlattenedImage*****************");
   if (!HasCurrentLayerImage() || !IsDrawable(view)) return {};
-  if (const auto layer = FindOnlyLayer())
+  if (const auto layer = FindOnlyLayer(view))
     return layer->GetScaledCroppedImage(view.size, view.part, fast && !layer->IsTranslucent());
   return DrawOnDevice(m_manager->HasSixteenBitLayer(), [&](const Wrapper& wrapper) {
     return Render(wrapper, {view.size, view.part, !fast}, false);

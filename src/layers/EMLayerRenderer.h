@@ -41,8 +41,8 @@ class CEMLayerRenderer {
   ComPtr<ID2D1Bitmap1> GetCurrentLayerBitmapD2D(const Wrapper& wrapper, const LayerView& view);
   ComPtr<ID2D1Bitmap1> GetStackImageD2D(const Wrapper& wrapper) const;
 
-  // Bitmaps that cover the view and are drawn in place of what is edited, and of the current layer's mask.
-  // Callers paint in them.
+  // Bitmaps that cover a view and are drawn there in place of what is edited, and of the current layer's
+  // mask. Callers paint in them. Views of another size show the layer as it was before.
   void SetCurrentTargetBitmap(const ComPtr<ID2D1Bitmap1>& bitmap) { m_currentTargetBitmap = bitmap; }
   void SetCurrentMaskBitmap(const ComPtr<ID2D1Bitmap1>& bitmap) { m_currentMaskBitmap = bitmap; }
   // Keeps a new bitmap for the caller; GetWorkBitmap answers it as long as the size is right.
@@ -64,9 +64,10 @@ class CEMLayerRenderer {
   std::shared_ptr<CEMMultiLayerManager> GetLayers() const {
     return std::dynamic_pointer_cast<CEMMultiLayerManager>(m_manager);
   }
-  bool IsEdited() const { return m_currentTargetBitmap || m_currentMaskBitmap; }
+  // Whether the view shows what the caller paints.
+  bool IsEdited(const LayerView& view) const;
   // The layer whose image is the picture, or null.
-  CountedRef<CEMLayer> FindOnlyLayer() const;
+  CountedRef<CEMLayer> FindOnlyLayer(const LayerView& view) const;
   ComPtr<ID2D1Bitmap1> Render(const Wrapper& wrapper, const LayerView& view, bool keepPartial);
 
   std::shared_ptr<IEMLayerManager> m_manager;

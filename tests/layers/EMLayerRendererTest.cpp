@@ -288,6 +288,8 @@ TEST_F(EMLayerRendererTest, EditedBitmapsStandForTheCurrentLayer) {
     paint(bitmap, color);
     EXPECT_EQ(Pixel(RenderView(wrapper, view, 3)), color.r > 0 ? "FF7FFF7F" : "FF008000");
   }
+  EXPECT_EQ(Pixel(RenderView(wrapper, view, 0, 0.5f)), "FF008000");
+  EXPECT_EQ(Pixel(renderer.RenderFlattenedPreviewSizeImage(true)), "FF00807F") << "the bitmap isn't its size";
   renderer.ReleaseBitmaps();
   EXPECT_EQ(Pixel(RenderView(wrapper, view, 3)), "FF00807F");
   paint(bitmap, {0, 0, 0, 1});

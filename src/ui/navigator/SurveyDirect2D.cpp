@@ -103,7 +103,10 @@ bool SurveyLayers::Paint(HWND window, const std::optional<SurveyArea>& visible, 
   // Greys would go up as a mask.
   const CDIBHandle image = ConvertDIBToFormat(m_renderer->RenderFlattenedPreviewSizeImage(true), kFormat32);
   ComPtr<ID2D1Bitmap1> bitmap = m_canvas.wrapper->GetD2DBitmapFromDIB(image, true, false, true);
-  if (!bitmap) return false;
+  if (!bitmap) {
+    if (image) m_canvas = {};  // it is full or lost; the next painting has a new one
+    return false;
+  }
 
   const ComPtr<ID2D1DeviceContext> context = m_canvas.wrapper->GetDeviceContext();
   m_canvas.wrapper->BeginDraw();
