@@ -80,6 +80,42 @@ TEST_F(CorpusRawPhotos, ShowWhatTheCameraSaw) {
   }
 }
 
+TEST_F(CorpusRawPhotos, ComeAsTheyAreAskedFor) {
+  const struct {
+    const char* name;
+    IImageDecodeRequest request;
+    SIZE size;
+    DWORD bits;
+  } rows[] = {{"deep", {.deep = true}, {1452, 967}, 64},
+              {"deep and small", {.maxWidth = 700, .deep = true}, {726, 483}, 64},
+              {"tiny", {.maxWidth = 1, .maxHeight = 1}, {1, 1}, 24},
+              {"few colours, from the top", {.maxWidth = 300, .bitCount = 8, .topDown = true}, {300, 200}, 8},
+              {"with alpha and a gamma", {.maxWidth = 300, .gamma = 1.4, .keepAlpha = true}, {300, 200}, 24},
+              {"whole", {.maxWidth = 900, .fullSizeRaw = true}, {1452, 967}, 24},
+              {"as the sensor has it", {.deep = true, .rawInfoWanted = true}, {967, 1452}, 64}};
+  IImage image(PathOf("flower-gbrg.dng").c_str());
+  for (auto& row : rows) {
+    SCOPED_TRACE(row.name);
+    ASSERT_TRUE(image.Decode(row.request));
+    EXPECT_EQ(image.GetPageBestImage(0)->GetSize(), row.size);
+    EXPECT_EQ(image.GetPageDecodedBitCount(0), row.bits);
+    EXPECT_EQ(image.IsPageTurnedQuarter(0), !row.request.rawInfoWanted);
+  }
+
+  // Whoever stops gets no picture, whenever that is.
+  static int calls, last;
+  const IImageDecodeRequest request = {
+      .maxWidth = 300, .progressCallback = [](void*, int32_t, int32_t) { return int32_t{calls++ != last}; }};
+  bool wasStopped = true;
+  for (last = 0; wasStopped; last += 9) {
+    calls = 0;
+    wasStopped = !image.Decode(request);
+    EXPECT_EQ(wasStopped, calls > last) << last;
+    EXPECT_EQ(image.GetPageBestImage(0).IsNull(), wasStopped) << last;
+  }
+  EXPECT_GT(last, 20);
+}
+
 // The lowest row of the chart holds six greys.
 TEST_F(CorpusRawPhotos, GreysAreGrey) {
   IImage image(PathOf("Canon_PowerShot_S40.crw").c_str());

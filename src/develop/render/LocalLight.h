@@ -38,7 +38,10 @@ class LocalLight {
     const int limited = level < 0 ? 0 : level > full ? full : level;
     float tone = m_curves->rows[bright][full > 255 ? limited >> 8 : limited];
     if (full > 255) tone *= static_cast<float>(level);
-    return static_cast<int>(std::floor(tone * gain + (1 - gain) * full + 0.5F));
+    // Curves of wild settings lead far beyond all whole numbers.
+    constexpr float kFar = 1 << 30;
+    const float lit = std::floor(tone * gain + (1 - gain) * full + 0.5F);
+    return static_cast<int>(!(lit < kFar) ? kFar : lit > -kFar ? lit : -kFar);
   }
 
  private:
