@@ -54,6 +54,23 @@ TEST_F(MainDialogTest, TellsWhatBecameOfEachPhoto) {
   EXPECT_EQ(failures, "a.jpg: 未知原因。\nlarge-broken.jpg: 转换未文件失败。\n");
 }
 
+TEST_F(MainDialogTest, CopiesDontPileUpWhileTheServiceIsSlow) {
+  constexpr int kPhotos = 30, kCopies = 9;  // the one that is on its way, and those that wait
+  for (int i = 0; i < kPhotos; ++i) m_host.Add("large" + std::to_string(i) + ".jpg");
+  Run({AlbumsAreThere(),
+       [&] {
+         m_service.isSlow = true;
+         SendMessageW(Item(IDC_ALBUMS), CB_SETCURSEL, 1, 0);
+       },
+       Click(IDC_UPLOAD), [&] { return m_host.CountFiles() >= kPhotos + kCopies; },
+       [&] {
+         EXPECT_EQ(m_host.CountFiles(), kPhotos + kCopies);
+         m_service.isSlow = false;
+       },
+       RunIsOver(), Click(IDC_STOP)});
+  EXPECT_EQ(m_host.CountFiles(), kPhotos);
+}
+
 TEST_F(MainDialogTest, MayGoInMidPhoto) {
   m_host.Add("a.jpg");
   m_host.Add("b.jpg");

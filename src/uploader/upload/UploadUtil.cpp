@@ -178,6 +178,9 @@ int UploadUtil::ConversionProgress(void* context, ...) {
   return !util || util->MayGoOn();
 }
 
+// Copies that nobody has sent yet: thousands of them would fill the disk where the connection is slow.
+constexpr int kMostCopies = 8;
+
 void UploadUtil::ConvertFiles() {
   m_selected.clear();
   for (const HostItem& item : *m_pItems)
@@ -187,7 +190,12 @@ void UploadUtil::ConvertFiles() {
     {
       std::lock_guard guard(m_queueLock);
       if (m_conversion.empty()) return;
-      file = m_conversion.front();
+      if (std::ranges::count(m_ready, true, &UploadFile::converted) < kMostCopies)
+        file = m_conversion.front();
+    }
+    if (file.originalPath.empty()) {
+      std::this_thread::sleep_for(std::chrono::milliseconds(20));
+      continue;
     }
     bool isConverted = Convert(file);
     if (!MayGoOn()) return;
