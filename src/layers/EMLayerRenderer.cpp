@@ -11,30 +11,12 @@ namespace {
 
 using Composite = CLayerCompositeCache::Composite;
 
-SIZE SizeOf(const RECT& r) { return {r.right - r.left, r.bottom - r.top}; }
-
 bool HasSize(const ComPtr<ID2D1Bitmap1>& bitmap, SIZE size) {
   const D2D1_SIZE_F own = bitmap ? bitmap->GetSize() : D2D1_SIZE_F{};
   return bitmap && static_cast<LONG>(own.width) == size.cx && static_cast<LONG>(own.height) == size.cy;
 }
 
 LayerView WholeView(SIZE size) { return {size, {0, 0, size.cx, size.cy}}; }
-
-// Whether there is something to draw, and its places can be counted on.
-bool IsDrawable(const LayerView& view) {
-  constexpr LONG kFarthest = 1 << 28;
-  const auto& [left, top, right, bottom] = view.part;
-  auto isNear = [](LONG place) { return place > -kFarthest && place < kFarthest; };
-  return view.size.cx > 0 && view.size.cy > 0 && isNear(view.size.cx) && isNear(view.size.cy) &&
-         isNear(left) && isNear(top) && isNear(right) && isNear(bottom) && left < right && top < bottom;
-}
-
-LayerArea AreaOf(const LayerView& view, SIZE stack) {
-  return {.size = SizeOf(view.part),
-          .corner = {view.part.left, view.size.cy - view.part.bottom},
-          .scaleX = static_cast<double>(view.size.cx) / stack.cx,
-          .scaleY = static_cast<double>(view.size.cy) / stack.cy};
-}
 
 LayerView Scaled(const LayerView& view, float scale) {
   auto by = [&](LONG side) { return static_cast<LONG>(static_cast<double>(side) * scale + 0.5); };
@@ -45,7 +27,7 @@ LayerView Scaled(const LayerView& view, float scale) {
 
 // What a caller edits while it shows another view stays out of this one.
 ComPtr<ID2D1Bitmap1> OfView(const ComPtr<ID2D1Bitmap1>& edited, const LayerView& view) {
-  return HasSize(edited, SizeOf(view.part)) ? edited : ComPtr<ID2D1Bitmap1>();
+  return HasSize(edited, view.GetPartSize()) ? edited : ComPtr<ID2D1Bitmap1>();
 }
 
 }  // namespace
@@ -59,7 +41,7 @@ bool CEMLayerRenderer::IsEdited(const LayerView& view) const {
 ComPtr<ID2D1Bitmap1> CEMLayerRenderer::Render(const Wrapper& wrapper, const LayerView& view,
                                               bool keepPartial) {
   const auto manager = GetLayers();
-  if (!manager || !wrapper || !wrapper->GetDeviceContext() || !IsDrawable(view)) return {};
+  if (!manager || !wrapper || !wrapper->GetDeviceContext() || !view.IsDrawable()) return {};
   CLayerCompositeCache& cache = manager->GetPartialCompositeCache();
   const bool isEdited = IsEdited(view);
   const LayerWalk::Options options = {.editedTarget = OfView(m_currentTargetBitmap, view),
@@ -69,7 +51,7 @@ ComPtr<ID2D1Bitmap1> CEMLayerRenderer::Render(const Wrapper& wrapper, const Laye
     const LayerStack stack = manager->GetStack();
     const int current = stack.current;
     try {
-      LayerWalk walk(stack, wrapper, AreaOf(view, stack.size), options);
+      LayerWalk walk(stack, wrapper, view.GetArea(stack.size), options);
       // Callers paint on what is edited, and no cache hears of it.
       auto holdsEdited = [&](int last) { return isEdited && current >= 0 && current <= last; };
       manager->IfUnchanged(stack, [&] {
@@ -131,25 +113,20 @@ ComPtr<ID2D1Bitmap1> CEMLayerRenderer::RenderFullViewD2D(const Wrapper& wrapper,
                    : ComPtr<ID2D1Bitmap1>();
 }
 
-ComPtr<ID2D1Bitmap1> CEMLayerRenderer::GetLayerBitmapD2D(const Wrapper& wrapper, int index, EditTarget target,
-                                                         const LayerView& view) {
+ComPtr<ID2D1Bitmap1> CEMLayerRenderer::DrawStep(const Wrapper& wrapper, int index, const LayerView& view,
+                                                const Step& draw) const {
   const auto manager = GetLayers();
-  if (!manager || !wrapper || !manager->IsValidIndex(index) || !IsDrawable(view)) return {};
+  if (!manager || !wrapper || !wrapper->GetDeviceContext() || !view.IsDrawable()) return {};
   const LayerStack stack = manager->GetStack();
+  if (!stack.Has(index)) return {};
   const LayerWalk::Options options = {.editedTarget = OfView(m_currentTargetBitmap, view),
                                       .editedMask = OfView(m_currentMaskBitmap, view),
                                       .fullDepth = true};
   try {
-    return LayerWalk(stack, wrapper, AreaOf(view, stack.size), options).DrawEditTarget(index, target);
+    return draw(LayerWalk(stack, wrapper, view.GetArea(stack.size), options));
   } catch (const LayerDrawingFailed&) {
     return {};
   }
-}
-ComPtr<ID2D1Bitmap1> CEMLayerRenderer::GetCurrentLayerBitmapD2D(const Wrapper& wrapper,
-                                                                const LayerView& view) {
-  return m_manager
-             ? GetLayerBitmapD2D(wrapper, m_manager->GetCurrentLayerIndex(), m_manager->GetEditTarget(), view)
-             : ComPtr<ID2D1Bitmap1>();
 }
 ComPtr<ID2D1Bitmap1> CEMLayerRenderer::GetStackImageD2D(const Wrapper& wrapper) const {
   return m_manager && wrapper ? wrapper->GetD2DBitmapFromDIB(m_manager->GetStackImage(), false, false, true)
@@ -199,7 +176,7 @@ CDIBHandle CEMLayerRenderer::RenderFlattenedPreviewSizeImage(bool force) {
 
 CDIBHandle CEMLayerRenderer::RenderFlattenedImage(const LayerView& view, bool fast) {
   const DeltaTimer timer(u"****************RenderFlattenedImage*****************");
-  if (!HasCurrentLayerImage() || !IsDrawable(view)) return {};
+  if (!HasCurrentLayerImage() || !view.IsDrawable()) return {};
   if (const auto layer = FindOnlyLayer(view))
     return layer->GetScaledCroppedImage(view.size, view.part, fast && !layer->IsTranslucent());
   return DrawOnDevice(m_manager->HasSixteenBitLayer(), [&](const Wrapper& wrapper) {

@@ -3,6 +3,8 @@
 
 #include "layers/EMMultiLayerManager.h"
 
+class LayerWalk;
+
 // Serves one thread at a time, while others may change the stack. Null and empty results stand for failure,
 // and for a stack without a selected layer that has an image. Callers bring a context for bitmaps, and begin
 // and end the drawing; they may give the bitmaps back to it.
@@ -35,10 +37,23 @@ class CEMLayerRenderer {
                                      float& scale);
   ComPtr<ID2D1Bitmap1> RenderFullViewD2D(const Wrapper& wrapper, uint32_t keep, float& scale);
 
-  // A layer's image or mask as far as the view shows it, before it is moved.
+  // Single steps. A layer's image or mask as far as the view shows it, before it is moved.
   ComPtr<ID2D1Bitmap1> GetLayerBitmapD2D(const Wrapper& wrapper, int index, EditTarget target,
-                                         const LayerView& view);
-  ComPtr<ID2D1Bitmap1> GetCurrentLayerBitmapD2D(const Wrapper& wrapper, const LayerView& view);
+                                         const LayerView& view) const;
+  ComPtr<ID2D1Bitmap1> GetCurrentLayerBitmapD2D(const Wrapper& wrapper, const LayerView& view) const;
+  // A picture in its own size, with its opacity, its mask and its transform.
+  ComPtr<ID2D1Bitmap1> RenderSingleLayerD2D(const Wrapper& wrapper, int index, bool ignoreOpacity,
+                                            bool noMask) const;
+  // A picture with its linked layer, or with those that are clipped to it, before they are moved.
+  ComPtr<ID2D1Bitmap1> RenderLinkedLayerD2D(const Wrapper& wrapper, int index, const LayerView& view) const;
+  ComPtr<ID2D1Bitmap1> RenderClippingGroupD2D(const Wrapper& wrapper, int index, const LayerView& view) const;
+  // The layer, with those that are clipped to it, on what lies below in the view.
+  ComPtr<ID2D1Bitmap1> CompositeScaledLayerD2D(const Wrapper& wrapper, int index,
+                                               const ComPtr<ID2D1Bitmap1>& below,
+                                               const LayerView& view) const;
+  // Null for a picture.
+  std::shared_ptr<CAdjustmentLayerEffectChain> GetLayerEffectChain(const Wrapper& wrapper, int index,
+                                                                   const LayerEffectParams& params) const;
   ComPtr<ID2D1Bitmap1> GetStackImageD2D(const Wrapper& wrapper) const;
 
   // Bitmaps that cover a view and are drawn there in place of what is edited, and of the current layer's
@@ -69,6 +84,9 @@ class CEMLayerRenderer {
   // The layer whose image is the picture, or null.
   CountedRef<CEMLayer> FindOnlyLayer(const LayerView& view) const;
   ComPtr<ID2D1Bitmap1> Render(const Wrapper& wrapper, const LayerView& view, bool keepPartial);
+  using Step = std::function<ComPtr<ID2D1Bitmap1>(const LayerWalk& walk)>;
+  ComPtr<ID2D1Bitmap1> DrawStep(const Wrapper& wrapper, int index, const LayerView& view,
+                                const Step& draw) const;
 
   std::shared_ptr<IEMLayerManager> m_manager;
   ComPtr<ID2D1Bitmap1> m_currentTargetBitmap, m_currentMaskBitmap, m_workBitmap;

@@ -23,6 +23,10 @@ struct LayerStack {
   EditTarget editTarget = kEditImage;
   SIZE size = {};
   uint64_t change = 0;  // a number that no other moment has
+
+  bool Has(int index) const { return index >= 0 && index < static_cast<int>(layers.size()); }
+  // A stack of that picture alone, which shows; no layers when it is none.
+  LayerStack Only(int index, bool ignoreOpacity) const;
 };
 
 class CEMMultiLayerManager : public IEMLayerManager {

@@ -148,6 +148,16 @@ LayerStack CEMMultiLayerManager::GetStack() const {
   return stack;
 }
 
+LayerStack LayerStack::Only(int index, bool ignoreOpacity) const {
+  if (!Has(index) || layers[static_cast<size_t>(index)].settings) return {};
+  LayerStack only = {.layers = {layers[static_cast<size_t>(index)]}, .firstVisible = 0, .size = size};
+  StackedLayer& layer = only.layers.front();
+  layer.visible = true;
+  layer.clippedAbove = 0;
+  if (ignoreOpacity) layer.opacity = 100;
+  return only;
+}
+
 // The renderer's composites.
 
 void CEMMultiLayerManager::Invalidate(int index) {

@@ -5,19 +5,10 @@
 #include <mutex>
 
 #include "imaging/core/DIBHandle.h"
-#include "platform/graphics/Direct2D.h"
+#include "layers/LayerView.h"
 
 class CDirect2DContextWrapper;
 using platform::ComPtr;
-
-// The whole stack is scaled to a size, and a part of that is shown.
-struct LayerView {
-  SIZE size;
-  RECT part;
-  bool fullDepth = false;  // 16 bits per channel also where nothing needs them
-  bool operator==(const LayerView&) const = default;
-  bool IsWhole() const { return part == RECT{0, 0, size.cx, size.cy}; }
-};
 
 // For any thread.
 class CLayerCompositeCache {

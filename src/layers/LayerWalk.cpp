@@ -268,3 +268,30 @@ ComPtr<ID2D1Bitmap1> LayerWalk::DrawEditTarget(int index, EditTarget target) con
   if (picture.bitmap) Put(std::move(picture), {}, {}, alone, m_view);
   return alone.Take();
 }
+
+ComPtr<ID2D1Bitmap1> LayerWalk::DrawLinked(int index) const {
+  return At(index).settings ? ComPtr<ID2D1Bitmap1>() : DrawTogether(At(index), m_view).Take();
+}
+
+ComPtr<ID2D1Bitmap1> LayerWalk::DrawClippingGroup(int index) const {
+  const int clipped = At(index).clippedAbove;
+  return clipped ? DrawGroup(index, clipped, m_view).Take() : ComPtr<ID2D1Bitmap1>();
+}
+
+ComPtr<ID2D1Bitmap1> LayerWalk::DrawOn(const ComPtr<ID2D1Bitmap1>& below, int index) const {
+  LentBitmap composite(below);
+  Lay(index, At(index).clippedAbove, composite, m_view);
+  return composite.Take();
+}
+
+ComPtr<ID2D1Bitmap1> DrawLayers(const LayerStack& stack,
+                                const std::shared_ptr<CDirect2DContextWrapper>& wrapper,
+                                const LayerArea& area, const LayerWalk::Options& options) {
+  try {
+    LayerWalk walk(stack, wrapper, area, options);
+    while (walk.Next()) continue;
+    return walk.TakeComposite();
+  } catch (const LayerDrawingFailed&) {
+    return {};
+  }
+}

@@ -37,8 +37,15 @@ class LayerWalk {
   // Transparent when no layer was there.
   ComPtr<ID2D1Bitmap1> TakeComposite();
 
+  // Single steps, which leave the walk where it is.
   // What of the layer itself is edited, where it lies before it is moved; null when there is none.
   ComPtr<ID2D1Bitmap1> DrawEditTarget(int index, EditTarget target) const;
+  // A picture and the one that is linked to it, before they are moved.
+  ComPtr<ID2D1Bitmap1> DrawLinked(int index) const;
+  // A picture with the layers that are clipped to it; null when there are none.
+  ComPtr<ID2D1Bitmap1> DrawClippingGroup(int index) const;
+  // The layer, with those that are clipped to it, on a picture that covers the view.
+  ComPtr<ID2D1Bitmap1> DrawOn(const ComPtr<ID2D1Bitmap1>& below, int index) const;
 
  private:
   struct Picture {
@@ -95,3 +102,8 @@ class LayerWalk {
   LentBitmap m_composite;
   int m_index = -1, m_last = -1;
 };
+
+// All layers of a stack; null when that fails.
+ComPtr<ID2D1Bitmap1> DrawLayers(const LayerStack& stack,
+                                const std::shared_ptr<CDirect2DContextWrapper>& wrapper,
+                                const LayerArea& area, const LayerWalk::Options& options);

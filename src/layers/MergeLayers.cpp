@@ -13,13 +13,7 @@ CDIBHandle Draw(const LayerStack& stack, bool has16Bits, bool withoutMasks) {
   const LayerArea area = {.size = {std::max(lower.cx, stack.size.cx), std::max(lower.cy, stack.size.cy)}};
   const LayerWalk::Options options = {.fullDepth = true, .allMustShow = true, .withoutMasks = withoutMasks};
   return DrawOnDevice(has16Bits, [&](const CEMLayerRenderer::Wrapper& wrapper) {
-    try {
-      LayerWalk walk(stack, wrapper, area, options);
-      while (walk.Next()) continue;
-      return walk.TakeComposite();
-    } catch (const LayerDrawingFailed&) {
-      return ComPtr<ID2D1Bitmap1>();
-    }
+    return DrawLayers(stack, wrapper, area, options);
   });
 }
 
@@ -27,9 +21,9 @@ CDIBHandle Draw(const LayerStack& stack, bool has16Bits, bool withoutMasks) {
 
 CDIBHandle CEMLayerRenderer::MergeLayersToDIB(int upper, int lower) {
   const auto manager = GetLayers();
-  if (!manager || !HasCurrentLayerImage() || !manager->IsValidIndex(upper) || !manager->IsValidIndex(lower))
-    return {};
+  if (!manager || !HasCurrentLayerImage()) return {};
   const LayerStack stack = manager->GetStack();
+  if (!stack.Has(upper) || !stack.Has(lower)) return {};
   LayerStack pair = {.size = stack.size};
   for (int index : {lower, upper}) {
     StackedLayer layer = stack.layers[static_cast<size_t>(index)];
@@ -48,13 +42,9 @@ CDIBHandle CEMLayerRenderer::MergeLayersToDIB(int upper, int lower) {
 
 CDIBHandle CEMLayerRenderer::MergeLinkedLayerToDIB(int index, bool ignoreOpacity, bool noMask) {
   const auto manager = GetLayers();
-  if (!manager || !manager->LayerHasLinkedLayer(index) || manager->IsAdjustmentLayerAt(index)) return {};
-  const LayerStack stack = manager->GetStack();
-  LayerStack one = {
-      .layers = {stack.layers[static_cast<size_t>(index)]}, .firstVisible = 0, .size = stack.size};
-  one.layers.front().visible = true;
-  one.layers.front().clippedAbove = 0;
-  if (ignoreOpacity) one.layers.front().opacity = 100;
+  if (!manager) return {};
+  const LayerStack one = manager->GetStack().Only(index, ignoreOpacity);
+  if (one.layers.empty() || !one.layers.front().linked) return {};
   CDIBHandle image = Draw(one, manager->HasSixteenBitLayer(), noMask);
   if (image && !ignoreOpacity) manager->SetLayerOpacity(index, 100);
   return image;

@@ -318,6 +318,55 @@ TEST_F(EMLayerRendererTest, WhatIsGivenToBeEditedLooksAsBefore) {
   EXPECT_GT(count, 8);
 }
 
+TEST_F(EMLayerRendererTest, StepsMakeTheWhole) {
+  const auto wrapper = MakeContext();
+  const LayerView part = {{120, 80}, {10, 20, 70, 60}};
+  auto read = [&](const std::function<ComPtr<ID2D1Bitmap1>()>& draw) {
+    wrapper->BeginDraw();
+    const ComPtr<ID2D1Bitmap1> bitmap = draw();
+    EXPECT_EQ(wrapper->EndDraw(), S_OK);
+    return wrapper->GetDIBFromD2DBitmap(bitmap);
+  };
+  for (unsigned seed = 0; seed < 8; ++seed) {
+    const auto stack = MakeStack(seed);
+    renderer.SetLayerManager(stack);
+    const CDIBHandle steps = read([&] {
+      ComPtr<ID2D1Bitmap1> below;
+      const int first = stack->GetFirstVisiblePixelLayer();
+      for (int i = first; i < stack->GetLayerCount(); ++i) {
+        below = renderer.CompositeScaledLayerD2D(wrapper, i, below, part);
+        if (i > first) i += stack->CountClippedLayersAbove(i);
+      }
+      return below;
+    });
+    EXPECT_EQ(Compare(steps, RenderView(wrapper, part, 0)).largest, 0) << "seed " << seed;
+  }
+
+  constexpr uint32_t kRed = 0xFFFF0000, kGreen = 0xFF00FF00, kBlue = 0xFF0000FF;
+  const auto stack = Colors({kRed, kGreen, kBlue});
+  const LayerView whole = WholeOf({3, 2});
+  stack->SetLayerOpacity(1, 50);
+  stack->SetLayerClipToBelow(2, 1);
+  auto single = [&](int index, bool ignoreOpacity) {
+    return Pixel(read([&] { return renderer.RenderSingleLayerD2D(wrapper, index, ignoreOpacity, false); }));
+  };
+  auto group = [&](int index) {
+    return Pixel(read([&] { return renderer.RenderClippingGroupD2D(wrapper, index, whole); }));
+  };
+  EXPECT_EQ(single(1, false), "8000FF00");
+  EXPECT_EQ(single(1, true), "FF00FF00");
+  EXPECT_EQ(group(1), "FF0000FF");
+  EXPECT_EQ(group(0), "none");
+  stack->SelectLayerAt(0, kEditImage);
+  stack->AttachLinkedLayer(stack->GetLayerDIB(1, kEditImage, false), {}, 100, 0);
+  EXPECT_EQ(Pixel(read([&] { return renderer.RenderLinkedLayerD2D(wrapper, 0, whole); })), "FF00FF00");
+  EXPECT_EQ(single(0, false), "FFFF0000");
+  EXPECT_FALSE(renderer.GetLayerEffectChain(wrapper, 1, {1, {3, 2}}));
+  stack->SetLayerAdjustmentSettings(1, std::make_shared<DarkenSettings>());
+  EXPECT_TRUE(renderer.GetLayerEffectChain(wrapper, 1, {1, {3, 2}}));
+  for (int wrong : {-1, 1, 3}) EXPECT_EQ(single(wrong, false), "none") << wrong;
+}
+
 TEST_F(EMLayerRendererTest, PreviewsAreSmall) {
   const struct {
     SIZE stack, preview;
