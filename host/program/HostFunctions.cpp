@@ -1,5 +1,6 @@
 #include "host/program/HostFunctions.h"
 
+#include <fcntl.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -77,8 +78,13 @@ int GetMetadataValue(const char* path, int, HostMetadataRequest* request) {
 std::string MakeTemporaryFile(const std::string& photo) {
   std::string name = std::filesystem::path(photo).stem();
   if (name.size() > 100) name = "photo";
-  std::string path = std::filesystem::temp_directory_path() / (name + "-XXXXXX.jpg");
-  int file = mkstemps(path.data(), 4);
+  const std::filesystem::path folder = std::filesystem::temp_directory_path();
+  std::string path = folder / (name + ".jpg");
+  int file = open(path.c_str(), O_CREAT | O_EXCL | O_RDWR | O_CLOEXEC, 0600);
+  if (file < 0) {  // somebody has one of that name
+    path = folder / (name + "-XXXXXX.jpg");
+    file = mkstemps(path.data(), 4);
+  }
   if (file < 0) throw CFailure{CFailure::NotWritten};
   close(file);
   return path;
