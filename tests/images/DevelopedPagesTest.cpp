@@ -67,6 +67,15 @@ TEST_F(DevelopedPages, AreCroppedTurnedAndToned) {
           }
         }
         EXPECT_EQ(wrong, 0) << isDarker;
+
+        // In steps they come whole, too, and with 8 bits.
+        if (isDeep) continue;
+        ASSERT_TRUE(image.DecodeStart({}));
+        while (!image.IsDecodeComplete()) ASSERT_TRUE(image.DecodeStep(3));
+        const CDIBHandle stepped = image.GetPageDisplayImage(0);
+        ASSERT_EQ(stepped->GetSize(), developed);
+        for (int y = 0; y < developed.cy; ++y)
+          EXPECT_TRUE(std::equal(after->GetRow(y), after->GetRow(y) + 3 * developed.cx, stepped->GetRow(y)));
       }
     }
   }
