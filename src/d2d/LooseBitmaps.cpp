@@ -14,10 +14,10 @@ ComPtr<ID2D1Bitmap> GetD2DBitmapFromDIBUncached(const ComPtr<ID2D1DeviceContext>
   constexpr D2DPlace kHere = {"Direct2DUtils", "GetD2DBitmapFromDIB"};
   if (!context || !image) return {};
   CDIBHandle source = image->HasAlpha() && !IsAlphaOpaque(image) ? PremultiplyAlpha(image) : image;
-  if (source) source = MakeDIBContiguous(source);
   if (source && source->GetPixelFormat() == kFormatGrey16) source = ConvertDIBGrey16ToGrey8(source);
   if (source && !IsPixelFormatD2DCompatible(source->GetPixelFormat()))
     source = ConvertDIBToAlphaFormat(source);
+  if (source) source = MakeDIBContiguous(source);  // last, since what is converted may come in strips, too
   if (!source) return {};
 
   const D2D1_BITMAP_PROPERTIES properties = {

@@ -141,7 +141,8 @@ AdjustmentEffects SaturationFields::MakeEffects(const EffectRequest& request) co
 }
 
 AdjustmentEffects PosterizeFields::MakeEffects(const EffectRequest& request) const {
-  const float step = 1 / (static_cast<float>(std::max(Levels, 2)) - 1);
+  // The table has no place for more levels than entries: the lighter ones would be missing.
+  const float step = 1 / (static_cast<float>(std::clamp(Levels, 2, 100)) - 1);
   std::array<float, 100> table = {};
   int level = 0;
   for (int i = 1; i < 99; ++i) {

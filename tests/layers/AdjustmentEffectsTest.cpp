@@ -1,4 +1,6 @@
 // What adjustments ask of the graphics device, and what they make of photos.
+#include <climits>
+
 #include "platform/Setup.h"
 #include "platform/text/Unicode.h"
 #include "tests/d2d/ColorCube.h"
@@ -60,6 +62,22 @@ TEST_F(AdjustmentPropertiesTest, FieldsBecomeProperties) {
        New<CAdjustmentLayerBlackAndWhiteSettings>({100, 50, 25, -100}),
        {{0, {1}}, {1, {0.5f}}, {2, {0.25f}}, {3, {-1}}}},
       {"threshold", New<CAdjustmentLayerThresholdSettings>({50}), {{0, {0.5f}}}},
+      {"HSL", New<CAdjustmentLayerHSLSettings>({10, 20, -30}), {{0, {0.1f}}, {1, {0.2f}}, {2, {-0.3f}}}},
+      {"RGB", New<CAdjustmentLayerRGBSettings>({10, 20, -30}), {{0, {0.1f}}, {1, {0.2f}}, {2, {-0.3f}}}},
+      {"vignette",
+       New<CAdjustmentLayerVignetteSettings>({10, 20, 30}),
+       {{0, {0.1f}}, {1, {0.2f}}, {2, {0.3f}}}},
+      {"colour balance",
+       New<CAdjustmentLayerColorBalanceSettings>({10, 20, -30}),
+       {{0, {0.1f}}, {1, {0.2f}}, {2, {-0.3f}}}},
+      {"vibrance",
+       New<CAdjustmentLayerVibranceSettings>({10, 20, -30, 40}),
+       {{0, {0.1f}}, {1, {0.2f}}, {2, {-0.3f}}, {3, {0.4f}}}},
+      {"local contrast",
+       New<CAdjustmentLayerLCESettings>({0.5f, 0.25f, {{0.1f, 0.2f, 0.3f, 0.4f}}}),
+       {{0, {0.5f}}, {1, {0.25f}}, {2, {0.1f}}, {5, {0.4f}}, {6, {0}}, {7, {kSize[0], kSize[1]}}}},
+      {"white balance", New<CAdjustmentLayerWhiteBalanceSettings>({0.5f, -1}), {{0, {0.5f}}, {1, {-1}}}},
+      {"dehaze", New<CAdjustmentLayerDehazeSettings>({0.5f}), {{0, {0.5f}}, {1, {kSize[0], kSize[1]}}}},
       {"clarity",
        New<CAdjustmentLayerClaritySettings>({100, 50, 25, 50, 1, 50}),
        {{0, {1}}, {1, {0.5f}}, {2, {0.25f}}, {3, {0.5f}}, {5, {0.0055f}}, {6, {kSize[0], kSize[1]}}}},
@@ -119,6 +137,22 @@ TEST_F(AdjustmentPropertiesTest, PosterizeHasItsSteps) {
     for (int i = 0; i < 100; ++i)
       ASSERT_EQ(table[i], std::prev(steps.upper_bound(i))->second) << levels << ", " << i;
   }
+  // With many levels a picture is nearly as it was.
+  for (int levels : {100, 101, 255, INT_MAX}) {
+    const auto table =
+        Make(*New<CAdjustmentLayerPosterizeSettings>({levels}))->Get<std::array<float, 100>>(0);
+    for (int i = 0; i < 100; ++i) EXPECT_NEAR(table[i], i / 99.0f, 0.011f) << levels << ", " << i;
+  }
+}
+
+TEST_F(AdjustmentPropertiesTest, LooksHaveTheirTableOrNone) {
+  PhotoEffectTable = kLooks;
+  const auto look = New<CAdjustmentLayerPhotoEffectSettings>({0}),
+             unknown = New<CAdjustmentLayerPhotoEffectSettings>({7});
+  EXPECT_EQ(Make(*look)->Get<uint32_t>(0), 1u);
+  EXPECT_FALSE(Make(*unknown)->values.contains(0));
+  PhotoEffectTable = nullptr;
+  EXPECT_FALSE(Make(*look)->values.contains(0));
 }
 
 // The effect declares a table that it never reads.
