@@ -179,9 +179,15 @@ CDIBHandle CEMLayerRenderer::RenderFlattenedImage(const LayerView& view, bool fa
   if (!HasCurrentLayerImage() || !view.IsDrawable()) return {};
   if (const auto layer = FindOnlyLayer(view))
     return layer->GetScaledCroppedImage(view.size, view.part, fast && !layer->IsTranslucent());
-  return DrawOnDevice(m_manager->HasSixteenBitLayer(), [&](const Wrapper& wrapper) {
-    return Render(wrapper, {view.size, view.part, !fast}, false);
-  });
+  auto draw = [&](const Wrapper& wrapper, const RECT& r) {
+    const auto [left, top, right, bottom] = view.part;
+    return Render(wrapper, {view.size, {left + r.left, top + r.top, left + r.right, top + r.bottom}, !fast},
+                  false);
+  };
+  return DrawOnDevice({.size = view.GetPartSize(),
+                       .has16Bits = m_manager->HasSixteenBitLayer(),
+                       .isDivisible = AdjustmentsAboveBottomHaveFlag(),
+                       .draw = draw});
 }
 
 CDIBHandle CEMLayerRenderer::RenderFlattenedFullSizeImage() {

@@ -1,15 +1,35 @@
 #include "layers/LayerDevice.h"
 
+#include <algorithm>
+
 #include "d2d/Direct2DContextWrapper.h"
 #include "d2d/Direct2DUtils.h"
+#include "imaging/compositing/Compositor.h"
+#include "imaging/core/DIBFactory.h"
 
-CDIBHandle DrawOnDevice(bool has16Bits, const std::function<ComPtr<ID2D1Bitmap1>(
-                                            const std::shared_ptr<CDirect2DContextWrapper>& wrapper)>& draw) {
+CDIBHandle DrawOnDevice(const LayerDrawing& drawing) {
   ComPtr<ID3D11Device1> device;
   ComPtr<IDXGIDevice> dxgiDevice;
-  auto wrapper = CreateDirect2DDeviceContextForDepth(device, dxgiDevice, has16Bits);
+  const auto wrapper = CreateDirect2DDeviceContextForDepth(device, dxgiDevice, drawing.has16Bits);
   if (!wrapper) return {};
-  wrapper->BeginDraw();
-  const ComPtr<ID2D1Bitmap1> bitmap = draw(wrapper);
-  return SUCCEEDED(wrapper->EndDraw()) ? wrapper->GetDIBFromD2DBitmap(bitmap) : CDIBHandle();
+  auto draw = [&](const RECT& part) {
+    wrapper->BeginDraw();
+    ComPtr<ID2D1Bitmap1> bitmap = drawing.draw(wrapper, part);
+    const CDIBHandle image =
+        SUCCEEDED(wrapper->EndDraw()) ? wrapper->GetDIBFromD2DBitmap(bitmap) : CDIBHandle();
+    if (bitmap) wrapper->DeleteD2DBitmap(bitmap);
+    return image;
+  };
+  const auto [width, height] = drawing.size;
+  const auto most = static_cast<LONG>(wrapper->GetDeviceContext()->GetMaximumBitmapSize());
+  if (std::max(width, height) <= most || !drawing.isDivisible) return draw({0, 0, width, height});
+
+  const CDIBHandle whole = NewDIB({.width = width, .height = height, .bits = drawing.has16Bits ? 64 : 32});
+  if (!whole) return {};
+  for (LONG top = 0; top < height; top += most)
+    for (LONG left = 0; left < width; left += most) {
+      const CDIBHandle part = draw({left, top, std::min(left + most, width), std::min(top + most, height)});
+      if (!part || !CompositeWithMask(whole, {}, part, {}, {.x = left, .y = top})) return {};
+    }
+  return whole;
 }

@@ -10,11 +10,16 @@ namespace {
 // As a stack of their own, whose lowest layer keeps its blend mode for later.
 CDIBHandle Draw(const LayerStack& stack, bool has16Bits, bool withoutMasks) {
   const SIZE lower = stack.layers.front().layer->GetShownSize();
-  const LayerArea area = {.size = {std::max(lower.cx, stack.size.cx), std::max(lower.cy, stack.size.cy)}};
+  const SIZE size = {std::max(lower.cx, stack.size.cx), std::max(lower.cy, stack.size.cy)};
   const LayerWalk::Options options = {.fullDepth = true, .allMustShow = true, .withoutMasks = withoutMasks};
-  return DrawOnDevice(has16Bits, [&](const CEMLayerRenderer::Wrapper& wrapper) {
-    return DrawLayers(stack, wrapper, area, options);
-  });
+  auto draw = [&](const CEMLayerRenderer::Wrapper& wrapper, const RECT& part) {
+    return DrawLayers(stack, wrapper, LayerView{size, part}.GetArea(size), options);
+  };
+  const auto& upper = stack.layers.back().settings;
+  return DrawOnDevice({.size = size,
+                       .has16Bits = has16Bits,
+                       .isDivisible = !upper || upper->HasRendererFlag(),
+                       .draw = draw});
 }
 
 }  // namespace

@@ -450,8 +450,14 @@ TEST_F(EMLayerRendererTest, PartsOfWidePanoramasShow) {
     if (!isGroup) stack->SetLayerTransform(2, {1, 0, 0, 1, 8000, 0});
     EXPECT_LE(Compare(show(1), moved).largest, 1) << isGroup;
   }
+  const CDIBHandle whole = renderer.RenderFlattenedFullSizeImage();
+  ASSERT_TRUE(whole);
+  EXPECT_EQ(Compare(Cut(whole, {16300, 0, 16500, 2}), Render({{kWidth, 2}, {16300, 0, 16500, 2}})).largest,
+            0);
+  EXPECT_EQ(stack->MergeLayerDown(2, renderer.MergeLayersToDIB(2, 1), {}), 1);
+  EXPECT_LE(Compare(whole, renderer.RenderFlattenedFullSizeImage()).largest, 1);
   // Shrunk until all of it is in view.
-  stack->SetLayerClipToBelow(2, false);
+  stack->InsertLayer(whole, 2);
   stack->SetLayerTransform(2, {0.003f, 0, 0, 1, 20000, 0});
   EXPECT_TRUE(show(1));
 }
