@@ -38,6 +38,7 @@ TEST_F(DevelopStages, TheSizeIsKnownBeforehand) {
       {"no such turn", [](auto& p) { p.Rotation.Active = 1, p.Rotation.Rotate90 = 3; }},
       {"straightened", [](auto& p) { p.Rotation.Active = 1, p.Rotation.StraightenAngle = -5; }},
       {"cropped", [](auto& p) { p.Crop.Active = 1, p.Crop.Left = 0.1, p.Crop.Bottom = 0.7; }},
+      {"the right half of an odd width", [](auto& p) { p.Crop.Active = 1, p.Crop.Left = 0.5; }},
       {"straightened and cropped",
        [](auto& p) {
          p.Rotation.Active = 1, p.Rotation.StraightenAngle = 3;
@@ -84,6 +85,43 @@ TEST_F(DevelopStages, TurnsThenCrops) {
   for (int y = 0; y < 10; ++y)
     for (int x = 0; x < 15; ++x)
       ASSERT_EQ(PixelRow<Bgr24>(*result, y)[x], PixelRow<Bgr24>(*turned, 30 + y)[15 + x]) << x << ", " << y;
+}
+
+// Masks are painted on the sensor's picture (0), or on the upright one (1).
+TEST_F(DevelopStages, LocalAdjustmentsStayWhereTheyWerePainted) {
+  const CDIBHandle source = NewDIB({.width = 60, .height = 40, .bits = 64});
+  for (int y = 0; y < 40; ++y) std::fill_n(PixelRow<Rgba64>(*source, y), 60, Rgba64{9000, 9000, 9000, 0});
+  const CDIBHandle painted = NewDIB({.width = 60, .height = 40, .bits = 8});
+  for (int y = 0; y < 40; ++y)
+    for (int x = 0; x < 60; ++x) painted->GetRow(y)[x] = x < 20 && y < 10 ? 255 : 0;
+
+  for (int flip : {0, 1}) {
+    for (int angle : {0, 90, 180, 270}) {
+      CDIBHandle upright = flip ? FlipMirrorDIB(painted, false, true) : painted;
+      upright = RotateDIBRightAngle(upright, angle);
+      for (int state : {0, 1}) {
+        for (int mode : {0, 3}) {
+          SCOPED_TRACE(testing::Message() << flip << ", " << angle << ", " << state << ", " << mode);
+          CDevelopParams params;
+          params.TuningBrushes.Active = 1;
+          params.TuningBrushes.SetEntry(0, state ? upright : painted, {.Exposure = 1}, 1, 1);
+          params.TuningBrushes.MaskState = state;
+          DevelopRenderRequest request;
+          request.renderMode = mode, request.finalRender = request.rawPath = 1;
+          request.rawInfo.whiteLevel = 65535;
+          request.rawInfo.rotation = angle, request.rawInfo.flip = flip;
+          const CDIBHandle result = Develop(source, params, request);
+          ASSERT_TRUE(result && result->IsSameSize(upright));
+          const int plain = PixelRow<Rgba64>(*result, 20)[20].green;
+          int wrong = 0;
+          for (int y = 0; y < result->GetHeight(); ++y)
+            for (int x = 0; x < result->GetWidth(); ++x)
+              wrong += (PixelRow<Rgba64>(*result, y)[x].green > plain + 1000) != (upright->GetRow(y)[x] != 0);
+          EXPECT_EQ(wrong, 0);
+        }
+      }
+    }
+  }
 }
 
 TEST_F(DevelopStages, ClonesFromWhereTheStrokeSays) {

@@ -78,10 +78,7 @@ SIZE GetDevelopedSize(SIZE size, int renderMode, const CDevelopParams& params,
   size = GetRightAngleRotatedSize(size, GetTurnAngle(params, request.rawPath ? &request.rawInfo : nullptr));
 
   size = GetStraightenedSize(size, params);
-  if (!params.IsCropActive()) return size;
-  auto cut = [](double from, double to, int side) { return SaturateToInt((to - from) * side + 0.5); };
-  return {cut(params.Crop.Left, params.Crop.Right, size.cx),
-          cut(params.Crop.Top, params.Crop.Bottom, size.cy)};
+  return params.IsCropActive() ? GetRectSize(GetCropRect(params.Crop, size)) : size;
 }
 
 SIZE FitDevelopOutputSize(SIZE target, SIZE source, const CDevelopParams& params,

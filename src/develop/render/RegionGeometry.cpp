@@ -1,5 +1,6 @@
 // The geometry of a rectangle of the developed picture: only what it is made of is worked on.
 #include <algorithm>
+#include <cmath>
 
 #include "develop/corrections/DevelopGeometryMapper.h"
 #include "develop/corrections/RegionRects.h"
@@ -41,6 +42,16 @@ RECT TurnRect(const RECT& rect, SIZE whole, int angle) {
   return {left, top, right + 1, bottom + 1};
 }
 
+// How far apart the colours of one place can lie in the source.
+double GetColorReach(const CDevelopParams& params, SIZE source) {
+  constexpr double kOfProfile = 0.003, kOfStep = 0.00008;  // of the distance from the centre
+  const ChromaticAberrationSettings& fringes = params.ChromaticAberration;
+  double share = params.IsLensProfileTCAActive() ? kOfProfile : 0;
+  if (params.IsLateralColorActive())
+    share += kOfStep * std::max(std::abs(fringes.nRedCyan), std::abs(fringes.nBlueYellow));
+  return share * std::hypot(source.cx, source.cy) / 2;
+}
+
 }  // namespace
 
 RECT CDevelopProcessor::GeometryReverseTransformROI(const CDevelopParams& params, SIZE source,
@@ -66,8 +77,8 @@ RECT CDevelopProcessor::GeometryReverseTransformROI(const CDevelopParams& params
     if (!params.IsLensDistortionActive()) break;
   }
   // Room for rounding and for the pixels around a place.
-  constexpr int kMargin = 4;
-  frame.left -= kMargin, frame.top -= kMargin, frame.right += 1 + kMargin, frame.bottom += 1 + kMargin;
+  const double margin = 4 + GetColorReach(params, source);
+  frame.left -= margin, frame.top -= margin, frame.right += 1 + margin, frame.bottom += 1 + margin;
   const RECT rect = frame.GetRect(source);
   return m_request.rawPath && raw.flip ? FlipRect(rect, source.cy) : rect;
 }

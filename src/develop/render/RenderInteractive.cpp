@@ -5,6 +5,28 @@
 #include "develop/render/DevelopProcessor.h"
 #include "develop/render/RenderSteps.h"
 #include "imaging/core/DIBFactory.h"
+#include "imaging/processing/FlipRotate.h"
+
+namespace {
+
+// Masks in state 1 lie upright, as the file's turn leaves the picture. False when one can't be turned back.
+bool LayMasksOnSensor(CDevelopParams& params, const RAWImageInfo& raw) {
+  if (raw.rotation % 360 == 0 && !raw.flip) return true;
+  CDevelopParams::GroupList groups;
+  params.CollectLocalAdjustmentGroups(&groups);
+  for (LocalAdjustmentGroup& group : groups) {
+    if (group.MaskState != 1) continue;
+    if (!group.RotateMasks(raw.rotation)) return false;
+    for (LocalAdjustment& entry : group.Entries) {
+      if (!raw.flip || !entry.Mask) continue;
+      entry.Mask = FlipMirrorDIB(entry.Mask, false, true);
+      if (!entry.Mask) return false;
+    }
+  }
+  return true;
+}
+
+}  // namespace
 
 CDIBHandle CDevelopProcessor::SkipDraft() {
   m_renderStatus = 2;
@@ -191,12 +213,7 @@ CDIBHandle CDevelopProcessor::RenderWholeFrame(CDIBHandle image, const CDevelopP
     params.ReportTo(stages.Next(1));
     if (!PrepareLocalContrastImages(image, params, nullptr)) return {};
   }
-  if (m_request.rawPath && m_request.finalRender && m_request.rawInfo.rotation % 360 != 0) {
-    CDevelopParams::GroupList groups;
-    params.CollectLocalAdjustmentGroups(&groups);
-    for (LocalAdjustmentGroup& group : groups)
-      if (group.MaskState == 1 && !group.RotateMasks(m_request.rawInfo.rotation)) return {};
-  }
+  if (m_request.rawPath && m_request.finalRender && !LayMasksOnSensor(params, m_request.rawInfo)) return {};
   image = RenderTones(image, params,
                       {.wantsHistograms = m_request.histogramsWanted != 0, .leavesPostCropVignette = true},
                       stages.Next(1));

@@ -17,7 +17,10 @@ CDIBHandle CDevelopProcessor::RenderRegion(const RECT& region, const CDevelopPar
   m_request.renderMode = 0;
   CDIBHandle result;
   try {
-    result = RenderRegionWhole(region, params);
+    CDevelopParams stoppable = params;
+    const LastingStop stop(stoppable);
+    result = RenderRegionWhole(region, stoppable);
+    if (stop.HasCome()) result.Release();
   } catch (...) {
     DebugPrintException(u"CDevelopProcessor::RenderRegion");
   }
