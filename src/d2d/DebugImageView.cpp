@@ -73,7 +73,7 @@ void CDebugImageView::DrawImage(const CDIBHandle& image, const std::u16string& c
 
 void CDebugImageView::DrawD2DBitmap(const std::shared_ptr<CDirect2DContextWrapper>& wrapper,
                                     const ComPtr<ID2D1Bitmap1>& bitmap, const std::u16string& caption) {
-  if (!wrapper || !bitmap) return;
+  if (!wrapper || !wrapper->GetDeviceContext() || !bitmap) return;
   wrapper->GetDeviceContext()->Flush();
   DrawImage(wrapper->GetDIBFromD2DBitmap(bitmap), caption);
 }

@@ -250,6 +250,7 @@ CDIBHandle CDirect2DContextWrapper::GetDIBFromD2DBitmap(const ComPtr<ID2D1Bitmap
 
 ComPtr<ID2D1Bitmap1> GetA8BitmapFromD2DBitmap(const std::shared_ptr<CDirect2DContextWrapper>& wrapper,
                                               const ComPtr<ID2D1Bitmap1>& bitmap) {
+  if (!wrapper || !wrapper->GetDeviceContext()) return {};
   wrapper->Flush();
   CDIBHandle image = wrapper->GetDIBFromD2DBitmap(bitmap);
   if (image) image = ConvertDIBToFormat(image, kFormatGrey8);

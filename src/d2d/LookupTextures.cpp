@@ -67,7 +67,7 @@ ComPtr<ID2D1Bitmap1> CreateFloatLUTBitmap(const std::shared_ptr<CDirect2DContext
                                           const float* data, int count) {
   constexpr int kWidth = 256, kChannels = 4;
   const int height = count / kChannels / kWidth;
-  if (!wrapper || !data || height < 1) return {};
+  if (!wrapper || !wrapper->GetDeviceContext() || !data || height < 1) return {};
   constexpr D2D1_BITMAP_PROPERTIES1 kTable = {
       {DXGI_FORMAT_R32G32B32A32_FLOAT, D2D1_ALPHA_MODE_IGNORE}, 0, 0, D2D1_BITMAP_OPTIONS_NONE, nullptr};
   ComPtr<ID2D1Bitmap1> bitmap;

@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr AdjustmentTypeInfo kAdjustmentTypes[] = {
+constexpr AdjustmentTypeInfo AdjustmentTypeTable[] = {
     {LayerType::Pixels, 0, 0, 0, 1},           {LayerType::Exposure, 8234, 0, 0, 1},
     {LayerType::Blur, 8224, 0, 1, 0},          {LayerType::Saturation, 8165, 0, 0, 1},
     {LayerType::Posterize, 8158, 0, 1, 1},     {LayerType::Curves, 8145, 1, 0, 1},
@@ -33,8 +33,8 @@ bool HasFlag(LayerType type, int32_t AdjustmentTypeInfo::*flag) {
 }  // namespace
 
 const AdjustmentTypeInfo* FindAdjustmentType(LayerType type) {
-  auto found = std::ranges::find(kAdjustmentTypes, type, &AdjustmentTypeInfo::type);
-  return found == std::end(kAdjustmentTypes) ? nullptr : found;
+  auto found = std::ranges::find(AdjustmentTypeTable, type, &AdjustmentTypeInfo::type);
+  return found == std::end(AdjustmentTypeTable) ? nullptr : found;
 }
 
 std::u16string GetAdjustmentTypeName(LayerType type) {

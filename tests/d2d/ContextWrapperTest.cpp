@@ -69,6 +69,8 @@ TEST_F(ContextWrapperTest, AMaskIsMadeOfGreys) {
   EXPECT_EQ(mask->GetPixelFormat().format, DXGI_FORMAT_A8_UNORM);
   EXPECT_TRUE(SamePixels(wrapper->GetDIBFromD2DBitmap(mask), ConvertDIBToFormat(greys, kFormatGrey8)));
   EXPECT_FALSE(GetA8BitmapFromD2DBitmap(wrapper, {}));
+  for (auto& nothing : {std::shared_ptr<CDirect2DContextWrapper>(), MakeSharedDirect2DContextWrapper({})})
+    EXPECT_FALSE(GetA8BitmapFromD2DBitmap(nothing, mask));
 }
 
 TEST_F(ContextWrapperTest, BitmapsAreFreeAgainAfterADrawing) {

@@ -210,6 +210,7 @@ TEST_F(EffectDrawingTest, ColorsAreBalancedWithATableOfAnotherSize) {
   const std::vector<float> values(4096, 0.5f);
   CDIBHandle result = CImageFilter::ApplyD2DEffectToDIB(photo, [&](auto& wrapper, auto& source) {
     EXPECT_FALSE(CreateFloatLUTBitmap(nullptr, values.data(), 4096));
+    EXPECT_FALSE(CreateFloatLUTBitmap(MakeSharedDirect2DContextWrapper({}), values.data(), 4096));
     EXPECT_FALSE(CreateFloatLUTBitmap(wrapper, nullptr, 4096));
     EXPECT_FALSE(CreateFloatLUTBitmap(wrapper, values.data(), 1023));
     auto table = CreateFloatLUTBitmap(wrapper, values.data(), 4096);
