@@ -84,7 +84,8 @@ IDP_DecodeParamsS PageDecodeState::MakeParams() const {
           .height = static_cast<DWORD>(size.cy),
           .kind = static_cast<DWORD>(request.decodeKind),
           .progress = request.progressCallback,
-          .progressContext = request.progressContext};
+          .progressContext = request.progressContext,
+          .developSettings = m_record.developText.empty() ? nullptr : m_record.developText.c_str()};
 }
 
 int PageDecodeState::CallDecoder(IDP_DecodeParamsS params, CDIBHandle& image) {

@@ -53,8 +53,8 @@ int PageDecodeState::StartLines() {
 
   IDP_DecodeParamsS params = MakeParams();
   // What is to be developed has to be there as a whole.
-  m_isStepping =
-      !HasSettings() && m_decoder.CallForImage(IDP_PageDecodeStart, m_image, &params, &m_start) == 0;
+  m_isStepping = m_record.developText.empty() &&
+                 m_decoder.CallForImage(IDP_PageDecodeStart, m_image, &params, &m_start) == 0;
   if (!m_isStepping || !IsKnown(m_start)) {
     StopDecoder();
     if (int code = DecodeWholeForSteps(params)) return code;

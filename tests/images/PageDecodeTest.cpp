@@ -158,6 +158,10 @@ TEST_F(PageDecodeTest, KeepsWhatRawDecodersTell) {
   EXPECT_EQ(pages->GetRawInfo().text1.size(), 255u);
   EXPECT_EQ(pages->GetRawInfo().values2, (std::array<uint32_t, 5>{1, 2, 0, 4, 5}));
   EXPECT_EQ(pages->GetRawInfo().rotation, 0);
+  EXPECT_EQ(pages->GetRawInfo().text1[0], u'x');
+  pages->SetDevelopSettings(u"<command/>", 10);
+  ASSERT_TRUE(pages->Decode({.decodeKind = 5}));
+  EXPECT_EQ(pages->GetRawInfo().text1[0], u'<') << "decoders see the settings";
 
   ASSERT_TRUE(pages->Decode({.rawInfoWanted = true}));
   EXPECT_TRUE(pages->HasRawInfo() && pages->GetRawFactors(factors));
