@@ -55,8 +55,8 @@ void CEMMultiLayerManager::ClearCurrentFlags() {
   for (const Layer& layer : m_layers) layer->isCurrent = false;
 }
 void CEMMultiLayerManager::SelectLayer(const Layer& layer, EditTarget target) {
-  if (!layer) return;
   std::lock_guard guard(m_lock);
+  if (IndexOfLayer(layer) < 0) return;  // one that has left would take the picture with it
   ClearCurrentFlags();
   layer->isCurrent = true;
   layer->SetEditTarget(target);

@@ -256,6 +256,13 @@ TEST_F(EMMultiLayerManagerTest, TemporaryLayersLeaveNothingBehind) {
   stack.RemoveLayer(1);
   stack.EndTemporaryLayer();
   EXPECT_EQ(Names(), "b");
+
+  Fill(2, 1);
+  const auto gone = stack.GetLayer(0);
+  stack.RemoveLayer(0);
+  stack.SelectLayer(gone, kEditMask);
+  EXPECT_EQ(stack.GetCurrentLayerIndex(), 0);
+  EXPECT_EQ(stack.GetEditTarget(), kEditImage);
 }
 
 TEST_F(EMMultiLayerManagerTest, AScaledCopyIsTheSameStack) {
