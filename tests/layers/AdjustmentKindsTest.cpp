@@ -146,6 +146,17 @@ TEST_F(AdjustmentKindsTest, ReadingEndsAtTheFirstGap) {
   }
 }
 
+TEST_F(AdjustmentKindsTest, NumbersBeyondAllBoundsStayThere) {
+  for (const char* text : {"1e300", "-1e300"}) {
+    using Dehaze = CAdjustmentLayerDehazeSettings;
+    const Dehaze read = Read<Dehaze>(("<Amount>" + std::string(text) + "</Amount>").c_str());
+    CXMLNode root(u"r");
+    Dehaze again;
+    EXPECT_TRUE(again.ReadXml(read.WriteXml(&root)));
+    EXPECT_TRUE(again.IsEqual(&read)) << text << " became " << again.Amount;
+  }
+}
+
 // Effects read 3, 5, 8 or 256 values, whatever a document tells.
 TEST_F(AdjustmentKindsTest, ListsKeepTheirLength) {
   using LCE = CAdjustmentLayerLCESettings;

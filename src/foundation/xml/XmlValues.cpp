@@ -1,6 +1,8 @@
 #include "foundation/xml/XmlValues.h"
 
+#include <cmath>
 #include <iterator>
+#include <limits>
 
 #include "platform/text/Format.h"
 
@@ -63,4 +65,8 @@ const char16_t* XmlGetVersion(const CXMLNode* node) {
 
 XmlNumber::XmlNumber(int value) { _snwprintf(m_text, std::size(m_text), u"%d", value); }
 XmlNumber::XmlNumber(UINT value) { _snwprintf(m_text, std::size(m_text), u"%u", value); }
-XmlNumber::XmlNumber(double value) { _snwprintf(m_text, std::size(m_text), u"%.12f", value); }
+XmlNumber::XmlNumber(double value) {
+  // Infinity has no digits and would be read back as 0.
+  constexpr double kLargest = std::numeric_limits<double>::max();
+  _snwprintf(m_text, std::size(m_text), u"%.12f", std::isinf(value) ? std::copysign(kLargest, value) : value);
+}
