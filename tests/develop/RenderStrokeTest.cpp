@@ -1,5 +1,6 @@
 // The preview while a stroke is drawn.
 #include "develop/render/DevelopProcessor.h"
+#include "develop/retouch/DrawingInstruction.h"
 #include "imaging/core/Pixels.h"
 #include "tests/imaging/ImagingTest.h"
 
@@ -56,6 +57,38 @@ TEST_F(RenderStroke, ShowsWhatItCopies) {
     ASSERT_TRUE(all);
     EXPECT_EQ(all->GetSize(), preview->GetSize());
   }
+}
+
+// Whoever goes on after a stop finds all strokes.
+TEST_F(RenderStroke, NoneIsLostWhenOneIsStopped) {
+  const CDIBHandle preview = MakeHalves<Bgr24>(kFormat24);
+  CDevelopParams params;
+  params.CloneHeal.Active = 1;
+  for (float y : {0.2F, 0.5F, 0.8F}) {
+    CRepairToolInstructions stroke;
+    stroke.Tool = 1, stroke.Size = 0.06F;
+    stroke.SourcePoint = {0.2F, y}, stroke.TargetPoint = {0.8F, y};
+    stroke.Points = {{0.8F, y}};
+    params.CloneHeal.Strokes.push_back(stroke.Serialize());
+  }
+  DevelopRenderRequest request;
+  request.renderMode = 4;
+  request.previewImage = request.fullImage = preview;
+  CDevelopProcessor fresh;
+  fresh.SetRenderRequest(request);
+  const CDIBHandle expected = fresh.Run(preview, &params);
+  static int calls, last;
+  bool wasStopped = true;
+  for (last = 0; wasStopped; ++last) {
+    CDevelopProcessor processor;
+    processor.SetRenderRequest(request);
+    calls = 0;
+    params.m_pfnProgress = [](void*, int32_t, int32_t) { return int32_t{calls++ != last}; };
+    wasStopped = !processor.Run(preview, &params);
+    params.m_pfnProgress = nullptr;
+    EXPECT_TRUE(SamePixels(processor.Run(preview, &params), expected)) << last;
+  }
+  EXPECT_GT(last, 3);
 }
 
 }  // namespace

@@ -192,13 +192,14 @@ CDIBHandle CDevelopProcessor::ApplyRetouch(const CDevelopParams& params,
   const Progress ask = params;
   const int count = static_cast<int>(params.CloneHeal.Strokes.size());
   Strokes strokes(image, inputSize, mapper, {ask.callback, ask.context});
+  std::vector<std::u16string> drawn;  // the cache hears of them with their picture, or not at all
   {
     DeltaTimer timer(u"HHHHHHHHHHHHHHHHEAEEEEEEEEEEEEEEEEEEEEEALING\n");
     for (int i = 0; i < count; ++i) {
       const std::u16string& text = params.CloneHeal.Strokes[i];
       if (i < cache->GetStrokeCount() && cache->GetStroke(i) == text) continue;
       if (!strokes.Draw(text) || !ask.ReportShare(i + 1, count)) return {};
-      cache->AddStroke(text);
+      drawn.push_back(text);
     }
   }
   image = strokes.GetImage();
@@ -209,5 +210,6 @@ CDIBHandle CDevelopProcessor::ApplyRetouch(const CDevelopParams& params,
   }
   image->AddFlags(kFlagRetouched);
   cache->SetImage(image);
+  for (const std::u16string& text : drawn) cache->AddStroke(text);
   return image;
 }
