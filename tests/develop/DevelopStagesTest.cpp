@@ -156,10 +156,22 @@ TEST_F(DevelopStages, DecodersDeliverNoMoreThanIsNeeded) {
   EXPECT_EQ(GetDevelopedSize({40, 30}, 2, params, {}), (SIZE{40, 30}));
 }
 
+TEST_F(DevelopStages, NarrowPicturesHaveNoFringes) {
+  CDevelopParams params;
+  params.ChromaticAberration = {.bActive = 1, .nDefringeStrength = 50, .nDefringeRadius = 3};
+  for (SIZE size : {SIZE{1, 1}, SIZE{2, 60}, SIZE{60, 2}}) {
+    const CDIBHandle source = MakePattern({.width = size.cx, .height = size.cy});
+    EXPECT_TRUE(SamePixels(Develop(source, params), source)) << size.cx;
+  }
+}
+
 TEST_F(DevelopStages, StopWhenAsked) {
   CDevelopParams params;
   params.Rotation.Active = 1, params.Rotation.Rotate90 = 1, params.Rotation.StraightenAngle = 3;
   params.Sharpening.Active = 1, params.Sharpening.Amount = 80;
+  params.TuningBrushes.Active = 1;
+  params.TuningBrushes.SetEntry(0, MakePattern({.width = 101, .height = 60, .bits = 8}), {.Exposure = 1}, 1,
+                                1);
   const CDIBHandle source = MakePattern({.width = 101, .height = 60});
   static int calls;
   calls = 0;
