@@ -86,7 +86,12 @@ bool CDevelopProcessor::PrepareLightCurve(const CDIBHandle& source, const CDevel
                                          bands.DarkeningEQPoints.data(), 0, 150.0 / count, 3.5, 1.5);
     return true;
   }
-  if (lighting.Mode != 2 || !UpdateLightHistograms(source, params)) return false;
+  if (lighting.Mode != 2 || !UpdateLightHistograms(source, params)) {
+    // Not the light of an earlier render.
+    m_lightCurve.ResetBrighteningCurve();
+    m_lightCurve.ResetDarkeningCurve();
+    return false;
+  }
   const AdvancedLighting& advanced = lighting.Advanced;
   m_lightCurve.CreateMOGBrighteningCurve(advanced.BrighteningComp, 0.001, advanced.BrighteningAmp);
   m_lightCurve.CreateMOGDarkeningCurve(advanced.DarkeningComp, 0.01, advanced.DarkeningAmp);
@@ -95,8 +100,13 @@ bool CDevelopProcessor::PrepareLightCurve(const CDIBHandle& source, const CDevel
 
 bool CDevelopProcessor::UpdateLightHistograms(const CDIBHandle& source, const CDevelopParams& params) {
   if (m_lightHistogramsValid) return true;
-  return m_request.rawPath ? BuildRawLightHistograms(source, params, true)
-                           : BuildLightHistograms(source, params);
+  // A part is lit as the whole preview is, whose surroundings are known.
+  const CDIBHandle& preview = m_request.previewImage;
+  const CDIBHandle surroundings = m_localContrast.GetMaxDIB();
+  const bool isPart = surroundings && !surroundings->IsSameSize(source) && surroundings->IsSameSize(preview);
+  const CDIBHandle& whole = isPart ? preview : source;
+  return m_request.rawPath ? BuildRawLightHistograms(whole, params, true)
+                           : BuildLightHistograms(whole, params);
 }
 
 void CDevelopProcessor::TakeLightHistograms() {

@@ -47,6 +47,7 @@ CDIBHandle CDevelopProcessor::ApplyRawPair(const CDIBHandle& image, CDevelopPara
     params.ReportTo({first.callback, first.context, first.start, second.end});
     return ApplyRawToneAndColor(image, params, step);
   }
+  const SIZE wholeSize = image->GetSize();
   ToneStep part = step;
   part.wantsHistograms = part.finishes = false;
   params.ReportTo(first);
@@ -54,6 +55,8 @@ CDIBHandle CDevelopProcessor::ApplyRawPair(const CDIBHandle& image, CDevelopPara
   if (!colors) return {};
   part = step;
   part.rendersCamera = false, part.inPlace = true;
+  // The first call may have left a part of the picture.
+  if (part.fullSize.cx < 1 && colors->GetSize() != wholeSize) part.fullSize = wholeSize;
   if (params.IsDefringeActive())
     part.edgeMask = BuildEdgeMask(colors, params, static_cast<float>(m_request.renderScale));
   params.ReportTo(second);

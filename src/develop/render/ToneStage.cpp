@@ -209,8 +209,12 @@ CDIBHandle CDevelopProcessor::ApplyRawToneAndColor(const CDIBHandle& source, con
   if (!work.IsValid()) return {};
 
   const bool isLit = params.IsLightingActive();
-  if (m_request.autoLightCurve && !m_lightHistogramsValid)
-    BuildRawLightHistograms(source, params, step.rendersCamera);
+  if (m_request.autoLightCurve && !m_lightHistogramsValid) {
+    if (step.rendersCamera)
+      UpdateLightHistograms(source, params);
+    else
+      BuildRawLightHistograms(source, params, false);
+  }
   if (isLit) {
     PrepareLightCurve(source, params);
   } else if (params.IsHighlightRecoveryActive()) {
