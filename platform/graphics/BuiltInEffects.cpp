@@ -18,8 +18,11 @@ class Blur : public ComObject<ID2D1EffectImpl, OwnDrawing> {
 
   void Draw(GlDevice& device, const Texture& input, const Texture& result) const override {
     if (input.GetKind() == TexelKind::Float4Opaque) throw GraphicsError{E_INVALIDARG};
-    DrawRows(device.GetRows(input, GlDevice::Rows::Read), device.GetRows(result, GlDevice::Rows::Replace),
-             input.GetSize());
+    // From a copy, so that the input stays on the device for the shaders that read it as well.
+    const auto pixels = device.GetCopy(input);
+    const size_t pitch = input.GetBytes() / input.GetSize().height;
+    const PixelRows rows = {const_cast<BYTE*>(pixels.get()), pitch, input.GetKind()};
+    DrawRows(rows, device.GetRows(result, GlDevice::Rows::Replace), input.GetSize());
   }
 
   // The properties.
