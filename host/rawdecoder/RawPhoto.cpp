@@ -189,14 +189,14 @@ void CRawPhoto::ReadColors() {
              second = ToMatrix(color.dng_color[1].colormatrix);
   if (color.dng_color[0].illuminant == kNoLight) first = {};
   if (color.dng_color[1].illuminant == kNoLight) second = {};
-  if (first.IsEmpty()) std::swap(first, second);
+  int light = color.dng_color[0].illuminant;
+  if (first.IsEmpty()) std::swap(first, second), light = color.dng_color[1].illuminant;
   if (first.IsEmpty()) {
     profile.colorMatrix1 = ToMatrix(color.cam_xyz);
     profile.calibrationIlluminant1 = kDaylight;
   } else {
-    const bool isSwapped = ToMatrix(color.dng_color[0].colormatrix).IsEmpty();
     profile.colorMatrix1 = first, profile.colorMatrix2 = second;
-    profile.calibrationIlluminant1 = color.dng_color[isSwapped ? 1 : 0].illuminant;
+    profile.calibrationIlluminant1 = light;
     profile.calibrationIlluminant2 = color.dng_color[1].illuminant;
   }
   constexpr float kNotTold = -999;

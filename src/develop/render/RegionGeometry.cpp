@@ -8,6 +8,7 @@
 #include "develop/render/DevelopProcessor.h"
 #include "develop/render/RenderSteps.h"
 #include "develop/retouch/DrawingInstruction.h"
+#include "develop/retouch/StrokePoints.h"
 #include "imaging/core/SaturateToInt.h"
 #include "imaging/processing/FlipRotate.h"
 #include "imaging/processing/Geometry.h"
@@ -102,8 +103,13 @@ RECT CDevelopProcessor::ExtendRegionForCloneHeal(const RECT& region, const CDeve
     const int diameter = SaturateToInt((double{1} * size.cx + size.cy) * stroke.Size + 0.5);
     const int reach = SaturateToInt(double{1} * diameter * stroke.Feather + 0.5 + diameter / 2);
     const POINT from = map(stroke.SourcePoint), to = map(stroke.TargetPoint);
-    for (const FloatPoint& share : stroke.Points) {
-      const POINT point = map(share);
+    std::vector<POINT> points;
+    for (const FloatPoint& share : stroke.Points) points.push_back(map(share));
+    const RECT near = {SaturateToInt(double{1} * region.left - reach),
+                       SaturateToInt(double{1} * region.top - reach),
+                       SaturateToInt(double{1} * region.right + reach + 1),
+                       SaturateToInt(double{1} * region.bottom + reach + 1)};
+    for (const POINT point : PlaceStrokePoints(points, diameter, near)) {
       if (!IsPOINTWithinDistanceOfRect(point, &region, reach)) continue;
       frame.Include(point, reach);
       frame.Include({SaturateToInt(double{1} * point.x + from.x - to.x),

@@ -113,7 +113,8 @@ CDIBHandle CDevelopProcessor::RenderPreview(const CDIBHandle& source, const CDev
   }
   CDIBHandle image = source;
   params.ReportTo(stages.Next(1));
-  if (params.IsReshapingActive(m_request) || params.IsCloneHealActive())
+  const bool isWarped = IsWarpedByLens(source) && m_request.fullImage && m_request.previewImage;
+  if (params.IsReshapingActive(m_request) || params.IsCloneHealActive() || isWarped)
     image = RenderOutputRegion(params);
   else if (params.IsGeometryActive(m_request))
     image = ApplyGeometry(source, params, {});

@@ -10,6 +10,7 @@
 #include "develop/retouch/ChannelGainGamma.h"
 #include "develop/retouch/DrawingInstruction.h"
 #include "develop/retouch/RepairBrush.h"
+#include "develop/retouch/StrokePoints.h"
 #include "foundation/system/DeltaTimer.h"
 #include "imaging/compositing/Compositor.h"
 #include "imaging/core/DIBFactory.h"
@@ -26,10 +27,12 @@ int Round(double value) { return std::isnan(value) ? 0 : SaturateToInt(value + 0
 // The strokes of one render. All are painted into one mask, one after the other.
 class Strokes {
  public:
-  Strokes(CDIBHandle image, SIZE inputSize, CDevelopGeometryMapper& mapper, const Progress& ask)
+  // The image may be a part of the whole.
+  Strokes(CDIBHandle image, SIZE whole, SIZE inputSize, CDevelopGeometryMapper& mapper, const Progress& ask)
       : m_image(std::move(image)),
         m_inputSize(inputSize),
         m_size(m_image->GetSize()),
+        m_largestBrush(std::min(whole.cx, whole.cy)),
         m_mapper(mapper),
         m_ask(ask) {}
 
@@ -43,7 +46,6 @@ class Strokes {
     return m_mapper.MapPointsToOutput(
         {Round(double{point.x} * m_inputSize.cx), Round(double{point.y} * m_inputSize.cy)});
   }
-  bool IsInside(POINT p) const { return p.x >= 0 && p.y >= 0 && p.x < m_size.cx && p.y < m_size.cy; }
   void PlacePoints(const CRepairToolInstructions& stroke);
   bool PaintMask();
   bool Heal(POINT offset);
@@ -51,6 +53,7 @@ class Strokes {
 
   CDIBHandle m_image, m_mask;
   const SIZE m_inputSize, m_size;
+  const int m_largestBrush;
   CDevelopGeometryMapper& m_mapper;
   const Progress m_ask;
   CBrushTipCache m_tips;
@@ -61,29 +64,10 @@ class Strokes {
   int m_diameter = 0, m_feather = 0;
 };
 
-// A fast hand leaves gaps, which are filled in steps of half the brush. Closer ones would only harden the
-// rim.
 void Strokes::PlacePoints(const CRepairToolInstructions& stroke) {
   m_points.clear();
-  const double step = std::max(m_diameter / 2., 1.);
-  POINT last = {};
-  bool isFirst = true;
-  auto add = [&](POINT point) {
-    if (IsInside(point)) m_points.push_back(point);
-  };
-  for (const FloatPoint& share : stroke.Points) {
-    const POINT next = Map(share);
-    // What lies outside needs no steps but those that lead to the picture.
-    const bool isNear = !isFirst && (IsInside(last) || IsInside(next));
-    const double distance = isNear ? GetDistanceBetweenPOINTs(last, next) : 0;
-    for (double at = step; at < distance && at < step * 1e5; at += step) {
-      const double part = at / distance;
-      add({SaturateToInt(last.x + (double{1} * next.x - last.x) * part),
-           SaturateToInt(last.y + (double{1} * next.y - last.y) * part)});
-    }
-    add(next);
-    last = next, isFirst = false;
-  }
+  for (const FloatPoint& share : stroke.Points) m_points.push_back(Map(share));
+  m_points = PlaceStrokePoints(m_points, m_diameter, m_image->GetRect());
 }
 
 bool Strokes::PaintMask() {
@@ -132,10 +116,9 @@ bool Strokes::Clone(POINT source, POINT target) {
 bool Strokes::Draw(const std::u16string& text) {
   CRepairToolInstructions stroke;
   stroke.Parse(text);
-  const int shorter = std::min(m_size.cx, m_size.cy);
   const int diameter = Round((double{1} * m_inputSize.cx + m_inputSize.cy) * stroke.Size);
-  m_diameter = std::clamp(diameter, 0, shorter);
-  m_feather = std::clamp(Round(double{1} * diameter * stroke.Feather), 0, shorter);
+  m_diameter = std::clamp(diameter, 0, m_largestBrush);
+  m_feather = std::clamp(Round(double{1} * diameter * stroke.Feather), 0, m_largestBrush);
   PlacePoints(stroke);
   if (m_points.empty() || m_diameter + m_feather == 0) return true;
 
@@ -179,10 +162,15 @@ CDIBHandle CDevelopProcessor::ApplyRetouch(const CDevelopParams& params,
   }
 
   const bool isPreview = IsGeometryPreview(), isRaw = m_request.rawPath;
-  CDevelopGeometryMapper mapper(isPreview ? nullptr : &params, inputSize,
-                                {.rotation = m_request.rawInfo.rotation,
-                                 .mirror = m_request.rawInfo.flip != 0,
-                                 .crop = isPreview ? nullptr : crop});
+  GeometryOptions options = {.rotation = m_request.rawInfo.rotation,
+                             .mirror = m_request.rawInfo.flip != 0,
+                             .crop = isPreview ? nullptr : crop};
+  CDevelopGeometryMapper mapper(isPreview ? nullptr : &params, inputSize, options);
+  SIZE whole = kept->GetSize();
+  if (options.crop && options.crop->Active) {
+    options.crop = nullptr, options.noCrop = true;
+    whole = CDevelopGeometryMapper(&params, inputSize, options).GetOutputSize();
+  }
   const std::array<double, 4> gains = GetHealingGains(m_request.rawInfo);
   CDIBHandle image = isRaw ? IP_ApplyChannelGainGamma64(kept, gains.data(), 1 / kHealingGamma)
                            : CDIBFactory::GetInstance()->CopyDIB(kept);
@@ -191,7 +179,7 @@ CDIBHandle CDevelopProcessor::ApplyRetouch(const CDevelopParams& params,
 
   const Progress ask = params;
   const int count = static_cast<int>(params.CloneHeal.Strokes.size());
-  Strokes strokes(image, inputSize, mapper, {ask.callback, ask.context});
+  Strokes strokes(image, whole, inputSize, mapper, {ask.callback, ask.context});
   std::vector<std::u16string> drawn;  // the cache hears of them with their picture, or not at all
   {
     DeltaTimer timer(u"HHHHHHHHHHHHHHHHEAEEEEEEEEEEEEEEEEEEEEEALING\n");
