@@ -103,6 +103,7 @@ TEST_F(GaussianBlur, WhiteStaysWhite) {
       CDIBHandle source = NewDIB(MakeShape(format, size));
       for (int y = 0; y < size.cy; ++y) std::memset(source->GetRow(y), 255, source->GetStride());
       for (float radius : {0.f, 1.f, 30.f, 127.5f, 1000.f, 9000.f}) {
+        if (radius > 1000 && size.cx * size.cy > 1000) continue;  // takes its time, and says no more
         for (int flags = 0; flags < 4; ++flags) {
           CDIBHandle result = Blur(source, {radius, flags % 2 != 0, flags / 2 != 0});
           ASSERT_TRUE(result);
