@@ -7,8 +7,8 @@ const char* __tsan_default_options();
 }
 
 // The font library keeps what it has read until the process ends. The lens library loses a path that GLib has
-// built for it; no more of the way there is known. Lists of modules that lie are left alone, since their items
-// can't be released.
+// built for it; no more of the way there is known. Lists of modules that lie are left alone, since their
+// items can't be released.
 const char* __lsan_default_suppressions() {
   return "leak:libfontconfig\n"
          "leak:g_realloc\n"
