@@ -19,6 +19,15 @@ struct Block : platform::Object {
     else
       std::free(data);
   }
+  // Answers where the content is now; null, with nothing changed, when memory is short.
+  void* Resize(size_t room) {
+    if (!isForPixels) return platform::AllocateLarge(room, [&] { return std::realloc(data, room); });
+    uint8_t* pixels = platform::NewPixels(room);
+    if (!pixels) return nullptr;
+    std::memcpy(pixels, data, std::min(room, size));
+    Free();
+    return pixels;
+  }
 
   void* data = nullptr;
   bool isForPixels = false;  // what nobody wants cleared is mostly filled with a picture
@@ -105,15 +114,8 @@ HGLOBAL GlobalReAlloc(HGLOBAL memory, size_t bytes, UINT flags) {
   bool fixed = block->handle == block->data;
   bool mayMove = flags & GMEM_MOVEABLE || (!fixed && block->locks == 0);
   size_t room = std::max<size_t>(bytes, 1);
-  void* data = !mayMove ? nullptr
-               : block->isForPixels
-                   ? platform::NewPixels(room)
-                   : platform::AllocateLarge(room, [&] { return std::realloc(block->data, room); });
+  void* data = mayMove ? block->Resize(room) : nullptr;
   if (!data) return platform::Fail<HGLOBAL>(ERROR_NOT_ENOUGH_MEMORY, nullptr);
-  if (block->isForPixels) {
-    std::memcpy(data, block->data, std::min(room, block->size));
-    block->Free();
-  }
   if (flags & GMEM_ZEROINIT && bytes > block->size)
     std::memset(static_cast<BYTE*>(data) + block->size, 0, bytes - block->size);
   Table().blocks.erase(block->data);

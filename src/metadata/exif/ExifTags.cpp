@@ -17,10 +17,10 @@ struct Tag {
 };
 
 constexpr Tag kTags[] = {
-    {1, 35001, 0, 0, true},
+    {ExifTag::InteroperabilityIndex, 35001, 0, 0, true},
     {5, 35002, 0, 0, true},
     {8, 35003, 0, 0, true},
-    {11, 35004, 0, 0, true},
+    {ExifTag::ProcessingSoftware, 35004, 0, 0, true},
     {ExifTag::ImageDescription, 35005, 2, 2, true},
     {ExifTag::Make, 35006, 1, 2, true},
     {ExifTag::Model, 35007, 1, 2, true},

@@ -184,9 +184,9 @@ constexpr HostXmpMapping kHostRows[] = {
 };
 
 constexpr ExifIptcPair kPairs[] = {
-    {ExifTag::ImageDescription, 0, IptcKey(2, 120), 0},  // description, caption
-    {ExifTag::Copyright, 0, IptcKey(2, 116), 0},         // copyright
-    {ExifTag::Artist, 0, IptcKey(2, 80), 0},             // artist, by-line
+    {ExifTag::ImageDescription, 0, IptcKey(2, 120), 0},  // caption
+    {ExifTag::Copyright, 0, IptcKey(2, 116), 0},
+    {ExifTag::Artist, 0, IptcKey(2, 80), 0},  // by-line
     {ExifTag::DateTimeOriginal, ExifTag::SubSecTimeOriginal, IptcKey(2, 55), IptcKey(2, 60)},
     {ExifTag::DateTimeDigitized, ExifTag::SubSecTimeDigitized, IptcKey(2, 62), IptcKey(2, 63)},
 };

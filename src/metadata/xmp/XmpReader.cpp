@@ -58,8 +58,7 @@ int ReadValue(ExifMetadataItem& item, const XmpValue& value) {
     case ExifTag::SubSecTime:  // their fractions of a second
     case ExifTag::SubSecTimeOriginal:
     case ExifTag::SubSecTimeDigitized: return hasTime && SetAscii(item, date->fraction);
-    case ExifTag::GPSDateStamp:
-      return hasTime && SetAscii(item, FormatExifDate(date->time));  // GPS date and time
+    case ExifTag::GPSDateStamp: return hasTime && SetAscii(item, FormatExifDate(date->time));
     case ExifTag::GPSTimeStamp: return SetExifTime(item, text);
     case ExifTag::ExifVersion:
     case ExifTag::FlashpixVersion: return SetVersion(item, text);

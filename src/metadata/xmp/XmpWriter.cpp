@@ -28,10 +28,10 @@ struct Companion {
 } constexpr kCompanions[] = {
     {ExifTag::SubSecTime, ExifTag::DateTime},
     {ExifTag::SubSecTimeOriginal, ExifTag::DateTimeOriginal},
-    {ExifTag::SubSecTimeDigitized, ExifTag::DateTimeDigitized},  // fractions of a second
+    {ExifTag::SubSecTimeDigitized, ExifTag::DateTimeDigitized},
     {ExifTag::GPSLatitudeRef, ExifTag::GPSLatitude},
     {ExifTag::GPSLongitudeRef, ExifTag::GPSLongitude},
-    {ExifTag::GPSDestLatitudeRef, ExifTag::GPSDestLatitude},  // letters
+    {ExifTag::GPSDestLatitudeRef, ExifTag::GPSDestLatitude},
     {ExifTag::GPSDestLongitudeRef, ExifTag::GPSDestLongitude},
     {ExifTag::GPSDateStamp, ExifTag::GPSTimeStamp},
 };
