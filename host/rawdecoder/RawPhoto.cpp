@@ -44,7 +44,7 @@ int OnProgress(void* context, LibRaw_progress, int done, int total) {
   return params.progress && !params.progress(params.progressContext, done, std::max(total, 1));
 }
 
-// Answers what went wrong while a file was read, and nothing when all went well.
+// Throws what went wrong while a file was read.
 void Check(int result) {
   if (result == LIBRAW_SUCCESS) return;
   if (result == LIBRAW_CANCELLED_BY_CALLBACK) throw CFailure{CFailure::Cancelled};

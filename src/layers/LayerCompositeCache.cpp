@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "d2d/Direct2DContextWrapper.h"
+#include "layers/LentBitmap.h"
 
 namespace {
 
@@ -10,26 +10,22 @@ CDIBHandle MakePreview(CDirect2DContextWrapper& wrapper, const ComPtr<ID2D1Bitma
   const ComPtr<ID2D1DeviceContext> context = wrapper.GetDeviceContext();
   const D2D1_SIZE_F size = bitmap->GetSize();
   const SIZE small = GetLayerPreviewSize({static_cast<LONG>(size.width), static_cast<LONG>(size.height)});
+  const LentBitmap preview(
+      wrapper, wrapper.GetBlankD2DBitmap({static_cast<uint32_t>(small.cx), static_cast<uint32_t>(small.cy)},
+                                         DXGI_FORMAT_B8G8R8A8_UNORM, D2D1_BITMAP_OPTIONS_TARGET, true));
   ComPtr<ID2D1Effect> effect;
-  auto preview = wrapper.GetBlankD2DBitmap({static_cast<uint32_t>(small.cx), static_cast<uint32_t>(small.cy)},
-                                           DXGI_FORMAT_B8G8R8A8_UNORM, D2D1_BITMAP_OPTIONS_TARGET, true);
-  if (!preview) return {};
-  CDIBHandle image;
-  if (SUCCEEDED(context->CreateEffect(CLSID_D2D1Scale, effect.Put()))) {
-    effect->SetValue(D2D1_SCALE_PROP_SCALE, D2D1_VECTOR_2F{static_cast<float>(small.cx) / size.width,
-                                                           static_cast<float>(small.cy) / size.height});
-    effect->SetInput(0, bitmap.Get());
-    ComPtr<ID2D1Image> target, output;
-    effect->GetOutput(output.Put());
-    context->GetTarget(target.Put());
-    context->SetTarget(preview.Get());
-    context->Clear();
-    context->DrawImage(output.Get());
-    context->SetTarget(target.Get());
-    if (SUCCEEDED(wrapper.Flush())) image = wrapper.GetDIBFromD2DBitmap(preview);
-  }
-  wrapper.DeleteD2DBitmap(preview);
-  return image;
+  if (!preview || FAILED(context->CreateEffect(CLSID_D2D1Scale, effect.Put()))) return {};
+  effect->SetValue(D2D1_SCALE_PROP_SCALE, D2D1_VECTOR_2F{static_cast<float>(small.cx) / size.width,
+                                                         static_cast<float>(small.cy) / size.height});
+  effect->SetInput(0, bitmap.Get());
+  ComPtr<ID2D1Image> target, output;
+  effect->GetOutput(output.Put());
+  context->GetTarget(target.Put());
+  context->SetTarget(preview.Get().Get());
+  context->Clear();
+  context->DrawImage(output.Get());
+  context->SetTarget(target.Get());
+  return SUCCEEDED(wrapper.Flush()) ? wrapper.GetDIBFromD2DBitmap(preview.Get()) : CDIBHandle();
 }
 
 }  // namespace

@@ -3,9 +3,9 @@
 #include <algorithm>
 
 #include "d2d/D2DValues.h"
-#include "d2d/Direct2DContextWrapper.h"
 #include "layers/AdjustmentEffectChain.h"
 #include "layers/LayerArea.h"
+#include "layers/LentBitmap.h"
 
 namespace {
 
@@ -30,16 +30,11 @@ class Sheet {
         D2D1_BITMAP_OPTIONS options = D2D1_BITMAP_OPTIONS_TARGET)
       : m_wrapper(wrapper) {
     if (!wrapper || !wrapper->GetDeviceContext()) return;
-    m_bitmap = wrapper->GetBlankD2DBitmap(size, format, options, true);
+    m_bitmap = {*wrapper, wrapper->GetBlankD2DBitmap(size, format, options, true)};
   }
-  ~Sheet() {
-    if (m_bitmap) m_wrapper->DeleteD2DBitmap(m_bitmap);
-  }
-  Sheet(const Sheet&) = delete;
-  Sheet& operator=(const Sheet&) = delete;
 
   explicit operator bool() const { return static_cast<bool>(m_bitmap); }
-  const Bitmap& Get() const { return m_bitmap; }
+  const Bitmap& Get() const { return m_bitmap.Get(); }
 
   // Calls draw(context), which answers whether it could. The context is then as it was.
   template <class Draw>
@@ -49,7 +44,7 @@ class Sheet {
     D2D1_MATRIX_3X2_F transform;
     context->GetTarget(target.Put());
     context->GetTransform(&transform);
-    context->SetTarget(m_bitmap.Get());
+    context->SetTarget(Get().Get());
     context->Clear();
     const bool isDrawn = draw(*context.Get());
     context->SetTransform(transform);
@@ -59,12 +54,12 @@ class Sheet {
   // The bitmap after that, for the caller; null when it failed.
   template <class Draw>
   Bitmap FillAndTake(const Draw& draw) {
-    return m_bitmap && Fill(draw) ? std::move(m_bitmap) : Bitmap();
+    return m_bitmap && Fill(draw) ? m_bitmap.Take() : Bitmap();
   }
 
  private:
   const Wrapper& m_wrapper;
-  Bitmap m_bitmap;
+  LentBitmap m_bitmap;
 };
 
 // Null without an input, or when it can't be made.
@@ -211,23 +206,23 @@ Bitmap CompositeLayerD2D(const Wrapper& wrapper, float opacity, uint32_t blendMo
 
   Layer layer = {
       .area = RectOf(chain ? background : image), .mask = mask, .opacity = opacity, .matrix = matrix};
-  Bitmap movedMask;
+  LentBitmap movedMask;
   if (chain && !IsInvertible(matrix)) {
     layer.opacity = 0;
   } else if (chain && mask && matrix != kIdentityMatrix) {
-    layer.mask = movedMask = TransformBitmapD2D(mask, wrapper, matrix, DXGI_FORMAT_A8_UNORM);
+    movedMask = {*wrapper, TransformBitmapD2D(mask, wrapper, matrix, DXGI_FORMAT_A8_UNORM)};
     if (!movedMask) return {};
+    layer.mask = movedMask.Get();
   }
   if (chain) layer.matrix = kIdentityMatrix;
   if (mask) layer.maskPart = RectOf(mask);
 
   ComPtr<ID2D1Image> below;
-  bool isDrawn = above.Fill([&](auto& context) {
+  const bool isDrawn = above.Fill([&](auto& context) {
     below = Premultiplied(context, background, backgroundPremultiplied);
     layer.image = chain ? Adjust(*chain, below.Get()) : Premultiplied(context, image, imagePremultiplied);
     return Draw(context, layer);
   });
-  if (movedMask) wrapper->DeleteD2DBitmap(movedMask);
   if (!isDrawn) return {};
   return result.FillAndTake([&](auto& context) {
     const D2D1_RECT_F all = RectOf(background);

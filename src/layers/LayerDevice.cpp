@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
-#include "d2d/Direct2DContextWrapper.h"
 #include "d2d/Direct2DUtils.h"
 #include "imaging/compositing/Compositor.h"
 #include "imaging/core/DIBFactory.h"
+#include "layers/LentBitmap.h"
 
 CDIBHandle DrawOnDevice(const LayerDrawing& drawing) {
   ComPtr<ID3D11Device1> device;
@@ -14,11 +14,8 @@ CDIBHandle DrawOnDevice(const LayerDrawing& drawing) {
   if (!wrapper) return {};
   auto draw = [&](const RECT& part) {
     wrapper->BeginDraw();
-    ComPtr<ID2D1Bitmap1> bitmap = drawing.draw(wrapper, part);
-    const CDIBHandle image =
-        SUCCEEDED(wrapper->EndDraw()) ? wrapper->GetDIBFromD2DBitmap(bitmap) : CDIBHandle();
-    if (bitmap) wrapper->DeleteD2DBitmap(bitmap);
-    return image;
+    const LentBitmap bitmap(*wrapper, drawing.draw(wrapper, part));
+    return SUCCEEDED(wrapper->EndDraw()) ? wrapper->GetDIBFromD2DBitmap(bitmap.Get()) : CDIBHandle();
   };
   const auto [width, height] = drawing.size;
   const auto most = static_cast<LONG>(wrapper->GetDeviceContext()->GetMaximumBitmapSize());

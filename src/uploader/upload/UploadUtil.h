@@ -13,7 +13,7 @@
 #include "uploader/upload/AlbumChoice.h"
 #include "uploader/upload/UploadFiles.h"
 
-// What a run works with. It stays as it is from StartUpload to the end of both threads.
+// What a run works with. It stays as it is from Start to the end of both threads.
 struct UploadPlan {
   std::u16string token;
   AlbumChoice choice;
