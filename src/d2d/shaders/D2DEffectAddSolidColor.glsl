@@ -1,3 +1,4 @@
+// Adds a colour, weighted by its alpha.
 layout(std140) uniform Constants { float Red, Green, Blue, Alpha; };
 
 vec4 Draw() {

@@ -1,6 +1,7 @@
+// Changes colours by their hue. Table 1 tells for each hue how hue, lightness and saturation are moved, around
+// a half.
 layout(std140) uniform Constants { float Vibrance; };
 
-// Table 1 tells for each hue how hue, lightness and saturation are moved, around a half.
 vec4 Draw() {
   vec4 color = Straight(Input(0));
   vec3 hsl = ToHSL(color.rgb);

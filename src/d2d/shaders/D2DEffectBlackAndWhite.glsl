@@ -1,3 +1,4 @@
+// Mixes the channels into one grey. An opacity below 0 shows nothing but the grey.
 layout(std140) uniform Constants { float Red, Green, Blue, Brightness, Opacity; };
 
 vec4 Draw() {

@@ -1,3 +1,5 @@
+// Raises or softens details, and can add a glow and soft light. Input 1 is the photo without its details:
+// they are raised most in middle tones, and hardly where they are edges.
 layout(std140) uniform Constants { float Clarity, Orton, SoftLight, TonalWidth; };
 
 vec3 SoftLit(vec3 color, vec3 light) {
@@ -6,8 +8,6 @@ vec3 SoftLit(vec3 color, vec3 light) {
              step(0.5, light));
 }
 
-// Input 1 is the photo without its details. They are raised most in middle tones, and hardly where they are
-// edges.
 vec4 Draw() {
   vec4 color = Straight(Input(0));
   vec3 smoothed = Straight(Input(1)).rgb, detail = color.rgb - smoothed;

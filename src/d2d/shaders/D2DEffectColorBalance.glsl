@@ -1,6 +1,6 @@
+// Shifts hue and saturation. The new colour is as bright as the old one was.
 layout(std140) uniform Constants { float Hue, Saturation, Lightness; };
 
-// The new colour is as bright as the old one was.
 vec4 Draw() {
   vec4 color = Straight(Input(0));
   vec3 hsl = ToHSL(color.rgb);

@@ -1,3 +1,5 @@
+// Takes the haze of the air out of a photo. Haze is what the smallest channel has around a pixel (input 1),
+// where it isn't dark all around (input 2).
 layout(std140) uniform Constants { float Amount; };
 
 float Smallest(vec4 color) {
@@ -5,7 +7,6 @@ float Smallest(vec4 color) {
   return min(color.r, min(color.g, color.b));
 }
 
-// Haze is what the smallest channel has around a pixel (input 1), where it isn't dark all around (input 2).
 vec4 Draw() {
   vec4 color = Straight(Input(0));
   float veil = 0.7 * Amount * Smallest(Input(1)) * smoothstep(0.0, 0.5, Smallest(Input(2)));

@@ -1,3 +1,4 @@
+// Changes the light, in steps that double it, and the contrast.
 layout(std140) uniform Constants { float Exposure, Contrast; };
 
 vec4 Draw() {

@@ -1,3 +1,4 @@
+// Replaces brightness by a colour between two. The alphas are the share of the photo that stays.
 layout(std140) uniform Constants { float Red, Green, Blue, Alpha, RedEnd, GreenEnd, BlueEnd, AlphaEnd; };
 
 vec4 Draw() {

@@ -1,3 +1,4 @@
+// Turns the hues, and adds to saturation and lightness. Greys stay grey.
 layout(std140) uniform Constants { float Hue, Saturation, Lightness; };
 
 vec4 Draw() {

@@ -1,5 +1,6 @@
-// Table 2 has the new tone for each tone, in rows by the brightness around it. Darkened by its channels alone
-// white turns blue, by its brightness alone it turns grey.
+// Brightens what is dark around it, and darkens what is bright. Table 2 has the new tone for each tone, in
+// rows by the brightness around it. Darkened by its channels alone white turns blue, by its brightness alone
+// it turns grey.
 vec4 Draw() {
   vec4 color = Straight(Input(0));
   float around = Luma(Straight(Input(1)).rgb), luma = Luma(color.rgb);

@@ -1,3 +1,4 @@
+// Stretches what lies between a black and a white point, for each channel and then for all of them.
 layout(std140) uniform Constants {
   float BlackPointRGB, WhitePointRGB, GammaRGB;
   float BlackPointRed, WhitePointRed, GammaRed;

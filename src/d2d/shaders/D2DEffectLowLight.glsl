@@ -1,3 +1,5 @@
+// Turns day into night. By night eyes see brightness alone, and blue light brighter than red. Table 1 tells
+// for each brightness how much of the night there is.
 layout(std140) uniform Constants {
   vec3 White;  // of the night, in XYZ
   float Brightness, LeastX;
@@ -10,8 +12,6 @@ const mat3 kFromXYZ = mat3(3.1338561, -0.9787684, 0.0719453, -1.6168667, 1.91614
 vec3 Decoded(vec3 c) { return mix(c / 12.92, pow((c + 0.055) / 1.055, vec3(2.4)), step(0.04045, c)); }
 vec3 Encoded(vec3 c) { return mix(c * 12.92, 1.055 * pow(c, vec3(1.0 / 2.4)) - 0.055, step(0.0031308, c)); }
 
-// By night eyes see brightness alone, and blue light brighter than red. Table 1 tells for each brightness how
-// much of the night there is.
 vec4 Draw() {
   vec4 color = Straight(Input(0));
   vec3 xyz = kToXYZ * Decoded(color.rgb);

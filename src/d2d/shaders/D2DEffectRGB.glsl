@@ -1,3 +1,4 @@
+// Strengthens or weakens each channel by a part of itself.
 layout(std140) uniform Constants { float Red, Green, Blue; };
 
 vec4 Draw() {

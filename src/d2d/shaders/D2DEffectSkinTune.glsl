@@ -1,4 +1,5 @@
-// Input 1 is the photo smoothed. Table 2 is a cube of colours: how much skin there is to smooth, and to brighten.
+// Makes skin smoother and brighter. Input 1 is the photo smoothed. Table 2 is a cube of colours: how much
+// skin there is to smooth, and to brighten.
 vec4 Draw() {
   vec4 color = Straight(Input(0));
   vec3 smoothed = Straight(Input(1)).rgb;

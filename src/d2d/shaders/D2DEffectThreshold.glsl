@@ -1,3 +1,4 @@
+// Pixels become white above a brightness, and black up to it.
 layout(std140) uniform Constants { float Threshold; };
 
 vec4 Draw() {

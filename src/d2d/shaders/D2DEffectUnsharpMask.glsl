@@ -1,7 +1,7 @@
+// Sharpens a photo by what distinguishes it from its blurred copy (input 1). Small differences count less,
+// since they are noise; large ones less again, so that edges get no halo. Detail says how slowly.
 layout(std140) uniform Constants { float Strength, Radius, Threshold, Detail; };
 
-// Small differences from the blurred photo count less, since they are noise; large ones less again, so that
-// edges get no halo. Detail says how slowly.
 vec4 Draw() {
   vec4 color = Straight(Input(0));
   float difference = Luma(color.rgb) - Luma(Straight(Input(1)).rgb);

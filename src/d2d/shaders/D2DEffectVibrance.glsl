@@ -1,3 +1,4 @@
+// Hue, saturation and lightness, and a vibrance that strengthens weak colours more than strong ones.
 layout(std140) uniform Constants { float Hue, Saturation, Lightness, Vibrance; };
 
 vec4 Draw() {

@@ -1,3 +1,4 @@
+// Darkens a photo towards its corners, or lightens it.
 layout(std140) uniform Constants { float Strength, Distance, Shape; };
 
 vec4 Draw() {

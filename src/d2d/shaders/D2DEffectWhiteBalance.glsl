@@ -1,6 +1,7 @@
+// Takes the colour of the light out of a photo. Highlights keep their colour. The weights are those of the
+// filter that does the same on the processor.
 layout(std140) uniform Constants { float Red, Green, Blue; };
 
-// Highlights keep their colour. The weights are those of the filter that does the same on the processor.
 vec4 Draw() {
   vec4 color = Straight(Input(0));
   float kept = dot(color.rgb, vec3(0.299, 0.587, 0.114));

@@ -1,3 +1,5 @@
+// Removes noise: each pixel becomes the mean of itself and its neighbours, in which those count whose own
+// neighbours look alike.
 layout(std140) uniform Constants { float Sharpness, Share, LumaFactor, ColorFactor; };
 
 // Brightness, and how far red and blue are from it: noise in colours is stronger, and less is lost with it.
@@ -10,8 +12,8 @@ vec3 Joined(vec3 c) {
   return vec3(red, (c.x - 0.2126 * red - 0.0722 * blue) / 0.7152, blue);
 }
 
-// The mean of a pixel and its neighbours, in which those count whose own neighbours look alike. The neighbours are
-// written out: in a loop over them their places would be looked up, which takes three times as long.
+// The neighbours are written out: in a loop over them their places would be looked up, which takes three times
+// as long.
 vec4 Draw() {
   vec3 near[25];
   for (int i = 0; i < 25; ++i) near[i] = Separated(InputAt(0, ivec2(i % 5, i / 5) - 2).rgb);

@@ -1,7 +1,7 @@
+// Smooths each channel of a photo: the mean of input 1 around a pixel, in which those like the pixel itself
+// count, so that edges stay. Eight places on two circles are as good as more.
 layout(std140) uniform Constants { float Radius; };
 
-// The mean of input 1 around a pixel, in which those like the pixel itself count: edges stay. Eight places on
-// two circles are as good as more.
 vec4 Draw() {
   vec4 color = Straight(Input(0));
   vec3 sum = color.a * color.rgb, all = vec3(color.a);
