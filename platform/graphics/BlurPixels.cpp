@@ -5,7 +5,6 @@
 #include <cmath>
 #include <vector>
 
-#include "platform/PixelBlocks.h"
 #include "platform/Wide.h"
 #include "platform/graphics/PixelLines.h"
 #include "platform/threads/ThreadPool.h"
@@ -141,8 +140,7 @@ void BlurPixels(const PixelRows& source, const PixelRows& result, D2D1_SIZE_U si
   Range kept = across.up.back();
   int columns = kept.end - kept.first;
   size_t pitch = sizeof(Words) * static_cast<size_t>(columns);
-  std::unique_ptr<BYTE, void (*)(BYTE*)> memory(NewPixels(pitch * size.height), DeletePixels);
-  if (!memory) throw GraphicsError{E_OUTOFMEMORY};
+  const std::shared_ptr<BYTE> memory = NewBlock(pitch * size.height);
   auto at = [&](int x, int y) {
     return memory.get() + pitch * static_cast<size_t>(y) + sizeof(Words) * static_cast<size_t>(x);
   };

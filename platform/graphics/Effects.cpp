@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "platform/graphics/BlendEffects.h"
-#include "platform/graphics/BuiltInEffects.h"
+#include "platform/graphics/BlurEffects.h"
 #include "platform/graphics/ColorEffects.h"
 #include "platform/graphics/GraphEffects.h"
 #include "platform/graphics/GraphicsBitmap.h"

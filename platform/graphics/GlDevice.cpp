@@ -293,7 +293,7 @@ void GlDevice::MoveToDevice(const Texture& texture) {
   if (texture.m_name) return;
   texture.m_name = NewName(texture.m_size, texture.m_kind);
   if (texture.m_rows)
-    WriteThere(texture, texture.GetRect(), texture.m_rows.get(), texture.GetBytes() / texture.m_size.height);
+    WriteThere(texture, texture.GetRect(), texture.m_rows.get(), texture.GetPitch());
   else if (texture.m_color)
     ClearThere(texture, *texture.m_color);
   texture.m_rows.reset();

@@ -37,6 +37,9 @@ struct PixelRows {
   }
 };
 
+// Memory for rows, not cleared. Throws when there is none.
+std::shared_ptr<BYTE> NewBlock(size_t size);
+
 class GlDevice;
 
 // A picture of the device's. Its pixels lie on the device or in ordinary memory, and move to where they are
@@ -52,7 +55,8 @@ class Texture {
   D2D1_SIZE_U GetSize() const { return m_size; }
   RECT GetRect() const { return {0, 0, static_cast<LONG>(m_size.width), static_cast<LONG>(m_size.height)}; }
   TexelKind GetKind() const { return m_kind; }
-  size_t GetBytes() const { return BytesOf(m_kind) * m_size.width * m_size.height; }
+  size_t GetPitch() const { return BytesOf(m_kind) * m_size.width; }  // of its rows in ordinary memory
+  size_t GetBytes() const { return GetPitch() * m_size.height; }
   // Cleared to nothing and not drawn on since.
   bool IsBlank() const { return m_color && m_color->a == 0; }
 

@@ -46,7 +46,7 @@ GraphicsBitmap::GraphicsBitmap(GlDevice& device, TextureRef texture,
       m_size(texture->GetSize()),
       m_format(properties.pixelFormat),
       m_options(properties.bitmapOptions),
-      m_pitch(texture->GetBytes() / m_size.height),
+      m_pitch(texture->GetPitch()),
       m_texture(std::move(texture)) {}
 
 D2D1_SIZE_F GraphicsBitmap::GetSize() const {

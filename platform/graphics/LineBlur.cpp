@@ -4,7 +4,6 @@
 #include <cmath>
 #include <numbers>
 
-#include "platform/PixelBlocks.h"
 #include "platform/Wide.h"
 #include "platform/graphics/MemoryDrawing.h"
 #include "platform/graphics/PixelLines.h"
@@ -82,8 +81,7 @@ class Sheet {
     for (const Tap& tap : reader.taps) reach = std::max(reach, std::abs(tap.x));
     m_margin = std::min(reach, m_width);
     m_pitch = sizeof(Words) * (m_width + 2 * static_cast<size_t>(m_margin));
-    m_memory.reset(NewPixels(m_pitch * size.height));
-    if (!m_memory) throw GraphicsError{E_OUTOFMEMORY};
+    m_memory = NewBlock(m_pitch * size.height);
   }
 
   BYTE* At(int x, int y) const {
@@ -110,12 +108,9 @@ class Sheet {
     return ((x + m_width) % period + period) % period - m_width;
   }
 
-  struct Delete {
-    void operator()(BYTE* pixels) const { DeletePixels(pixels); }
-  };
   int m_width, m_height, m_margin;
   size_t m_pitch;
-  std::unique_ptr<BYTE, Delete> m_memory;
+  std::shared_ptr<BYTE> m_memory;
 };
 
 WIDE void Begin(const uint16_t* middle, uint16_t weight, uint32_t* sum, int count) {

@@ -8,14 +8,6 @@
 namespace platform {
 namespace {
 
-std::shared_ptr<BYTE> NewBlock(size_t size) {
-  std::shared_ptr<BYTE> block(NewPixels(size), DeletePixels);
-  if (!block) throw GraphicsError{E_OUTOFMEMORY};
-  return block;
-}
-
-size_t PitchOf(const Texture& texture) { return texture.GetBytes() / texture.GetSize().height; }
-
 struct Lines {
   const BYTE* first;  // null for nothing but zeros
   size_t pitch;
@@ -34,9 +26,15 @@ void CopyLines(const Lines& from, BYTE* to, size_t pitch, size_t size, int count
 
 }  // namespace
 
+std::shared_ptr<BYTE> NewBlock(size_t size) {
+  std::shared_ptr<BYTE> block(NewPixels(size), DeletePixels);
+  if (!block) throw GraphicsError{E_OUTOFMEMORY};
+  return block;
+}
+
 PixelRows GlDevice::GetRows(const Texture& texture, Rows purpose) {
   Scope scope(*this);
-  const size_t pitch = PitchOf(texture);
+  const size_t pitch = texture.GetPitch();
   if (!texture.m_rows || (purpose != Rows::Read && texture.m_rows.use_count() > 1)) {
     auto rows = NewBlock(texture.GetBytes());
     if (purpose != Rows::Replace) Read(texture, texture.GetRect(), rows.get(), pitch);
@@ -51,7 +49,7 @@ std::shared_ptr<const BYTE> GlDevice::GetCopy(const Texture& texture) {
   Scope scope(*this);
   if (texture.m_rows) return texture.m_rows;
   auto rows = NewBlock(texture.GetBytes());
-  Read(texture, texture.GetRect(), rows.get(), PitchOf(texture));
+  Read(texture, texture.GetRect(), rows.get(), texture.GetPitch());
   return rows;
 }
 
@@ -83,7 +81,7 @@ void GlDevice::Read(const Texture& texture, const RECT& area, void* pixels, size
     MoveToDevice(texture);
     return ReadThere(texture, area, pixels, pitch);
   }
-  const PixelRows rows = {texture.m_rows.get(), PitchOf(texture), texture.m_kind};
+  const PixelRows rows = {texture.m_rows.get(), texture.GetPitch(), texture.m_kind};
   CopyLines({rows.first ? rows.At(area.left, area.top) : nullptr, rows.pitch}, static_cast<BYTE*>(pixels),
             pitch, BytesOf(rows.kind) * SizeOf(area).width, area.bottom - area.top);
 }

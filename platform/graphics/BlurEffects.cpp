@@ -1,4 +1,4 @@
-#include "platform/graphics/BuiltInEffects.h"
+#include "platform/graphics/BlurEffects.h"
 
 #include "platform/graphics/BlurPixels.h"
 #include "platform/graphics/LineBlur.h"
@@ -20,8 +20,7 @@ class Blur : public ComObject<ID2D1EffectImpl, OwnDrawing> {
     if (input.GetKind() == TexelKind::Float4Opaque) throw GraphicsError{E_INVALIDARG};
     // From a copy, so that the input stays on the device for the shaders that read it as well.
     const auto pixels = device.GetCopy(input);
-    const size_t pitch = input.GetBytes() / input.GetSize().height;
-    const PixelRows rows = {const_cast<BYTE*>(pixels.get()), pitch, input.GetKind()};
+    const PixelRows rows = {const_cast<BYTE*>(pixels.get()), input.GetPitch(), input.GetKind()};
     DrawRows(rows, device.GetRows(result, GlDevice::Rows::Replace), input.GetSize());
   }
 

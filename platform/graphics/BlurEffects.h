@@ -1,4 +1,4 @@
-// Effects that every factory knows.
+// The built-in effects that blur a picture.
 #pragma once
 
 #include "platform/graphics/Effects.h"
