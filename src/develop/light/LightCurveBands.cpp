@@ -88,9 +88,7 @@ bool CLCELightCurve::BuildBands(Side& side, double scale, double fraction, doubl
 
 bool CLCELightCurve::CreateBands(Side& side, double scale, double fraction, double factor, int bands,
                                  double* outGains) {
-  if (!BuildBands(side, scale, fraction, factor, bands, outGains, side.curve)) return false;
-  OnCurveChanged();
-  return true;
+  return Changed(BuildBands(side, scale, fraction, factor, bands, outGains, side.curve));
 }
 
 double CLCELightCurve::GetBandGainAtLevel(Side& side, int bands, int level) {

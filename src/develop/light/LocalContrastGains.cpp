@@ -7,14 +7,6 @@
 
 #include "imaging/core/ParallelRows.h"
 
-namespace {
-
-constexpr int GetLuminance(int red, int green, int blue) {
-  return (306 * red + 601 * green + 117 * blue + 512) >> 10;
-}
-
-}  // namespace
-
 std::unique_ptr<LocalCurveTable> MakeLocalCurveTable(std::span<const double> gains, bool is16Bit) {
   assert(gains.size() >= 256);
   constexpr float kRange = 50;

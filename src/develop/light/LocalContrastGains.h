@@ -42,6 +42,10 @@ class LocalContrastGains {
   template <class Channel>
   ClippedChannels MapColors(int& red, int& green, int& blue, uint8_t dark, uint8_t bright) const;
 
+  // How bright a colour is, in the scale of its channels.
+  static constexpr int GetLuminance(int red, int green, int blue) {
+    return (306 * red + 601 * green + 117 * blue + 512) >> 10;
+  }
   // The luminance that colours get without the curve table.
   int MapLuminance(int red, int green, int blue, uint8_t dark, uint8_t bright) const;
 

@@ -65,7 +65,7 @@ bool CLocalContrastEnhancement::CreateMinMaxHistograms(const CDIBHandle& source,
           ++blackRow[level], ++whiteRow[level], ++m_luminance[level];
         } else {
           const uint8_t blue = ToByte(row[x].blue), green = ToByte(row[x].green), red = ToByte(row[x].red);
-          const auto luminance = static_cast<uint8_t>((117 * blue + 601 * green + 306 * red + 512) >> 10);
+          const auto luminance = static_cast<uint8_t>(LocalContrastGains::GetLuminance(red, green, blue));
           const ColorLevels levels = {blue, green, red, luminance};
           Count(levels, ofBlack, blackRow), Count(levels, ofWhite, whiteRow), ++m_luminance[luminance];
         }

@@ -1,3 +1,4 @@
+// With 256-bit registers, which hold 32 levels as bytes, and look weights up in groups of 16.
 #include "develop/light/LocalLevelRows.h"
 #include "platform/Wide.h"
 
