@@ -23,6 +23,19 @@ TEST(GlobalMemory, FixedBlockIsItsAddressAndMayMoveOnlyWhenAllowed) {
   EXPECT_EQ(GlobalFree(larger), nullptr);
 }
 
+TEST(GlobalMemory, BlocksThatWerentClearedKeepTheirBytes) {
+  HGLOBAL block = GlobalAlloc(GMEM_MOVEABLE, 100);
+  std::memset(GlobalLock(block), 7, 100);
+  GlobalUnlock(block);
+  for (size_t size : {size_t{1} << 20, size_t{50}}) {
+    ASSERT_EQ(GlobalReAlloc(block, size, 0), block);
+    auto* bytes = static_cast<BYTE*>(GlobalLock(block));
+    EXPECT_TRUE(std::all_of(bytes, bytes + 50, [](BYTE b) { return b == 7; })) << size;
+    GlobalUnlock(block);
+  }
+  EXPECT_EQ(GlobalFree(block), nullptr);
+}
+
 TEST(GlobalMemory, MovableBlockCountsItsLocks) {
   HGLOBAL block = GlobalAlloc(GHND, 10);
   void* data = GlobalLock(block);
