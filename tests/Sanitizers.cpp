@@ -6,12 +6,10 @@ const char* __tsan_default_suppressions();
 const char* __tsan_default_options();
 }
 
-// The font library keeps what it has read until the process ends. The lens library loses a path that GLib has
-// built for it; no more of the way there is known. Lists of modules that lie are left alone, since their
-// items can't be released.
+// The font library keeps what it has read until the process ends. Lists of modules that lie are left alone,
+// since their items can't be released.
 const char* __lsan_default_suppressions() {
   return "leak:libfontconfig\n"
-         "leak:g_realloc\n"
          "leak:ID_PlugIn::ReadMetadataList\n";
 }
 

@@ -30,7 +30,7 @@ class LightCurvePreparationTest : public ImagingTest {
     request.rawPath = kind.isRaw, request.rawInfo.whiteLevel = 65535;
     auto processor = std::make_unique<CDevelopProcessor>();
     processor->SetRenderRequest(request);
-    EXPECT_TRUE(processor->PrepareLocalContrastImages(source, {}, nullptr));
+    EXPECT_TRUE(processor->PrepareLocalContrastImages(source, {}));
     return processor;
   }
 

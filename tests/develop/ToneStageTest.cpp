@@ -108,8 +108,7 @@ CDIBHandle Crop(const CDIBHandle& image, const RECT& rect) {
 class ToneStageTest : public ImagingTest {
  protected:
   CDIBHandle Develop(const CDIBHandle& source, const CDevelopParams& params, const ToneStep& step = {}) {
-    if (params.IsLightingActive() &&
-        !processor->PrepareLocalContrastImages(whole ? whole : source, params, nullptr))
+    if (params.IsLightingActive() && !processor->PrepareLocalContrastImages(whole ? whole : source, params))
       return {};
     return processor->ApplyToneAndColor(source, params, step);
   }

@@ -1,5 +1,9 @@
 #include "host/lenses/LensProfiles.h"
 
+#ifdef __SANITIZE_ADDRESS__
+#include <sanitizer/lsan_interface.h>
+#endif
+
 #include <cmath>
 
 #include "filters/geometry/DistortionCorrection.h"
@@ -9,8 +13,6 @@
 
 namespace {
 
-using LensProfiles = ImagingTest;
-
 const AutoLensCorrectionParams kLens = {.strCameraMaker = u"Canon",
                                         .m_strCameraModel = u"Canon EOS 5D Mark III",
                                         .m_strLensModel = u"Canon EF 24-105mm f/4L IS USM",
@@ -19,6 +21,17 @@ const AutoLensCorrectionParams kLens = {.strCameraMaker = u"Canon",
                                         .m_bDoTCA = 1};
 constexpr SIZE kSize = {450, 300};
 constexpr int kStep = 140;  // of light, from one column to the next
+
+class LensProfiles : public ImagingTest {
+ protected:
+  // The lens library loses a path when it loads what it knows.
+  static void SetUpTestSuite() {
+#ifdef __SANITIZE_ADDRESS__
+    __lsan::ScopedDisabler leavesThatOut;
+#endif
+    delete CreateLensFunModWrapper(kLens);
+  }
+};
 
 std::unique_ptr<CLensFunModWrapper> MakeProfile(bool forward) {
   AutoLensCorrectionParams lens = kLens;

@@ -14,8 +14,7 @@ CDIBHandle CDevelopProcessor::ApplyDetail(const CDIBHandle& source, const CDevel
   const LocalAdjustmentGroup* const groups[] = {&params.DetailBrushes, &params.DetailGradients,
                                                 &params.DetailRadialGradients};
   auto changesLocally = [&](LocalProperty property) {
-    return step.hasLocalAdjustments &&
-           std::ranges::any_of(groups, [=](auto* group) { return group->HasActiveProperty(property) != 0; });
+    return std::ranges::any_of(groups, [=](auto* group) { return group->HasActiveProperty(property) != 0; });
   };
   const NoiseReductionSettings& noise = params.NoiseReduction;
   const bool denoises = params.IsNoiseReductionActive(m_request);
@@ -52,9 +51,8 @@ CDIBHandle CDevelopProcessor::ApplyDetail(const CDIBHandle& source, const CDevel
   }
 
   // Who paints a mask sees it also where it changes nothing yet.
-  const bool showsMask = step.hasLocalAdjustments && std::ranges::any_of(groups, [](auto* group) {
-                           return group->Active && group->FindFlaggedMaskEntry() != -1;
-                         });
+  const bool showsMask = std::ranges::any_of(
+      groups, [](auto* group) { return group->Active && group->FindFlaggedMaskEntry() != -1; });
   const bool onlyShowsMask = showsMask && image == source;
   if (!sharpens && !onlyShowsMask) return image;
   const SharpeningSettings& settings = params.Sharpening;

@@ -64,7 +64,6 @@ struct DetailStep {
   RECT region = {};  // where the source lies in the whole picture
   bool usesRenderScale = false;
   bool inPlace = false;
-  bool hasLocalAdjustments = true;
   SIZE fullSize = {};   // for their masks; 0: the source's own
   bool isKept = false;  // the source comes again: so do its blurred levels
 };
@@ -116,9 +115,8 @@ class CDevelopProcessor : public TFilter<CDevelopProcessor, CDevelopParams> {
                          bool inPlace);
   // Brings the masks of local adjustments into the shape of the developed picture.
   void TransformLocalMasks(CDevelopParams& params, bool isRaw);
-  // The full size is the key by which the images are known; null: their own.
-  bool PrepareLocalContrastImages(const CDIBHandle& image, const CDevelopParams& params,
-                                  const SIZE* fullSize);
+  // The levels around each pixel, unless they are there.
+  bool PrepareLocalContrastImages(const CDIBHandle& image, const CDevelopParams& params);
 
   // RenderSteps.cpp
   bool IsWarpedByLens(const CDIBHandle& image) const;  // and the file tells how to mend it
@@ -148,8 +146,7 @@ class CDevelopProcessor : public TFilter<CDevelopProcessor, CDevelopParams> {
   RECT ExtendRegionForCloneHeal(const RECT& region, const CDevelopParams& params, SIZE size) const;
   // The image is a part of a source of the full size.
   CDIBHandle ApplyGeometryToRegion(CDIBHandle image, const CDevelopParams& params, SIZE fullSize,
-                                   const RECT& region, const RECT& wanted, bool inPlace,
-                                   bool skipsVignette = false);
+                                   const RECT& region, const RECT& wanted, bool inPlace);
   // The request's region, or all, in the size of its preview.
   CDIBHandle RenderOutputRegion(const CDevelopParams& params);
 
@@ -234,7 +231,6 @@ class CDevelopProcessor : public TFilter<CDevelopProcessor, CDevelopParams> {
 
   // Light
   CLocalContrastEnhancement m_localContrast;
-  SIZE m_localContrastKey = {};
   RenderKey m_levelsKey;  // of those surroundings
   CLCELightCurve m_lightCurve;
   std::unique_ptr<LevelHistogram> m_lightHistogram1 = std::make_unique<LevelHistogram>(),

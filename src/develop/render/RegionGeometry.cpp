@@ -123,11 +123,11 @@ RECT CDevelopProcessor::ExtendRegionForCloneHeal(const RECT& region, const CDeve
 
 CDIBHandle CDevelopProcessor::ApplyGeometryToRegion(CDIBHandle image, const CDevelopParams& params,
                                                     SIZE fullSize, const RECT& region, const RECT& wanted,
-                                                    bool inPlace, bool skipsVignette) {
+                                                    bool inPlace) {
   if (!image) return {};
   const bool isRaw = m_request.rawPath;
   PicturePart part = {region, fullSize};
-  if (!skipsVignette && params.IsVignetteActive() && !(image->GetFlags() & kFlagBrightened))
+  if (params.IsVignetteActive() && !(image->GetFlags() & kFlagBrightened))
     image = ApplyVignette(image, params, inPlace, &part.place, &part.whole);
   if (image && isRaw && m_request.rawInfo.flip) {
     image = KeepFlags(FlipMirrorDIB(image, false, true), image);

@@ -47,9 +47,7 @@ CDIBHandle CDevelopProcessor::RenderMode0(CDIBHandle image, const CDevelopParams
   }
   if (isRetouched && !(image->GetFlags() & kFlagRetouched)) {
     auto cache = std::make_shared<CCloneHealCacheMgr>();
-    CDIBHandle copy = CDIBFactory::GetInstance()->CopyDIB(image);
-    if (!copy) return {};
-    cache->SetImage(copy);
+    cache->SetImage(image);
     params.ReportTo(stages.Next(3));
     image = ApplyRetouch(params, cache, sourceSize);
     if (!image) return {};
@@ -58,7 +56,7 @@ CDIBHandle CDevelopProcessor::RenderMode0(CDIBHandle image, const CDevelopParams
   if (isLit) {
     params.ReportTo(stages.Next(lighting));
     const CDIBHandle& lit = isRaw && m_request.lightingImage ? m_request.lightingImage : image;
-    if (!PrepareLocalContrastImages(lit, params, nullptr)) return {};
+    if (!PrepareLocalContrastImages(lit, params)) return {};
   }
 
   const ToneStep step = {.wantsHistograms = m_request.histogramsWanted != 0, .inPlace = inPlace};
@@ -149,12 +147,10 @@ void CDevelopProcessor::TransformLocalMasks(CDevelopParams& params, bool isRaw) 
   }
 }
 
-bool CDevelopProcessor::PrepareLocalContrastImages(const CDIBHandle& image, const CDevelopParams& params,
-                                                   const SIZE* fullSize) {
+bool CDevelopProcessor::PrepareLocalContrastImages(const CDIBHandle& image, const CDevelopParams& params) {
   if (!image) return false;
   const CDIBHandle kept = m_localContrast.GetMaxDIB();
-  const SIZE key = fullSize ? *fullSize : SIZE{};
-  if (kept && kept->GetSize() == image->GetSize() && (!fullSize || key == m_localContrastKey)) return true;
+  if (kept && kept->GetSize() == image->GetSize()) return true;
 
   const bool isRaw = m_request.rawPath;
   const double parts = 5 + isRaw;
@@ -177,6 +173,5 @@ bool CDevelopProcessor::PrepareLocalContrastImages(const CDIBHandle& image, cons
                                         .maxRadius = radius,
                                         .mode = hasResponse ? kLevelsOfLuminance : kLevelsOfExtremes,
                                         .weightModel = 2};
-  m_localContrastKey = key;
-  return m_localContrast.PrepareMinMaxDIBs(plain, settings, false, all.Step(isRaw / parts, 1), fullSize);
+  return m_localContrast.PrepareMinMaxDIBs(plain, settings, false, all.Step(isRaw / parts, 1));
 }

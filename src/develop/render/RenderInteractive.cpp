@@ -59,7 +59,7 @@ CDIBHandle CDevelopProcessor::RenderMode1(const CDevelopParams& given) {
   StageProgress stages(params, 4);
   if (params.IsLightingActive() || m_request.autoLightCurve) {
     params.ReportTo(stages.Next(1));
-    if (!PrepareLocalContrastImages(image, params, nullptr)) return {};
+    if (!PrepareLocalContrastImages(image, params)) return {};
   }
   const RECT region = IsRectEmpty(&m_request.region) ? image->GetRect() : m_request.region;
   image = RenderTones(image, params, {.region = region, .wantsHistograms = m_request.histogramsWanted != 0},
@@ -109,7 +109,7 @@ CDIBHandle CDevelopProcessor::RenderPreview(const CDIBHandle& source, const CDev
   StageProgress stages(params, 4);
   if (params.IsLightingActive()) {
     params.ReportTo(stages.Next(1));
-    if (!PrepareLocalContrastImages(m_request.previewImage, params, nullptr)) return {};
+    if (!PrepareLocalContrastImages(m_request.previewImage, params)) return {};
   }
   CDIBHandle image = source;
   params.ReportTo(stages.Next(1));
@@ -212,7 +212,7 @@ CDIBHandle CDevelopProcessor::RenderWholeFrame(CDIBHandle image, const CDevelopP
   }
   if (params.IsLightingActive()) {
     params.ReportTo(stages.Next(1));
-    if (!PrepareLocalContrastImages(image, params, nullptr)) return {};
+    if (!PrepareLocalContrastImages(image, params)) return {};
   }
   if (m_request.rawPath && m_request.finalRender && !LayMasksOnSensor(params, m_request.rawInfo)) return {};
   image = RenderTones(image, params,

@@ -4,7 +4,6 @@
 //   if (m_developed.Expect(key)) return m_developed.image;
 #pragma once
 
-#include <cstring>
 #include <string>
 #include <type_traits>
 #include <vector>
@@ -27,13 +26,11 @@ class RenderKey {
     if constexpr (std::is_same_v<Value, CDIBHandle>) {
       m_images.push_back(value);
     } else if constexpr (std::is_trivially_copyable_v<Value>) {
-      char bytes[sizeof(Value)];
       Value copy = value;
 #if __has_builtin(__builtin_clear_padding)  // elsewhere some images are made once too often
       __builtin_clear_padding(&copy);
 #endif
-      std::memcpy(bytes, &copy, sizeof copy);
-      m_bytes.append(bytes, sizeof bytes);
+      m_bytes.append(reinterpret_cast<const char*>(&copy), sizeof copy);
     } else if constexpr (requires { value.begin(); }) {
       AddOne(value.size());
       for (const auto& each : value) AddOne(each);

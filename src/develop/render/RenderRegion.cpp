@@ -67,7 +67,7 @@ CDIBHandle CDevelopProcessor::RenderRegionTones(const CDIBHandle& image, const R
   if (!params.IsLightingActive()) return RenderTones(image, params, step, params);
   forget();
   CDIBHandle result;
-  if (PrepareLocalContrastImages(image, params, nullptr)) result = RenderTones(image, params, step, params);
+  if (PrepareLocalContrastImages(image, params)) result = RenderTones(image, params, step, params);
   forget();
   return result;
 }

@@ -148,7 +148,7 @@ CDIBHandle CDevelopProcessor::RenderRegionBase(CDIBHandle source, const CDevelop
     image->AddFlags(flags);
     source = image;
   }
-  if (params.IsLightingActive() && !PrepareLocalContrastImages(source, params, nullptr)) return {};
+  if (params.IsLightingActive() && !PrepareLocalContrastImages(source, params)) return {};
   const ToneStep step = {.region = region,
                          .wantsHistograms = m_request.histogramsWanted != 0,
                          .fullSize = GetPartSize(source),
