@@ -21,4 +21,9 @@ struct Work {
 // ahead.
 void Compare(const Work& work);
 
+// "1 thread", "8 threads": how names of work end.
+inline std::string NameThreads(int threads) {
+  return std::to_string(threads) + (threads == 1 ? " thread" : " threads");
+}
+
 }  // namespace bench

@@ -64,8 +64,7 @@ int main() {
         int most = 0;
         for (DWORD i = 0; i < ours->GetImageSize(); ++i)
           most = std::max(most, std::abs(ours->GetBits()[i] - theirs->GetBits()[i]));
-        bench::Compare({.name = std::string(r.name) + " through a mask, " + std::to_string(threads) +
-                                (threads == 1 ? " thread" : " threads"),
+        bench::Compare({.name = std::string(r.name) + " through a mask, " + bench::NameThreads(threads),
                         .amount = 24,
                         .unit = "MP/s",
                         .ours = blend,

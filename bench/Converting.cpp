@@ -39,8 +39,7 @@ void Compare(const Conversion& conversion, int threads) {
   std::string difference = "differs by " + std::to_string(AverageDifference(ours, theirs)).substr(0, 4);
 
   bench::UseThreads(threads);
-  std::string name =
-      std::string(conversion.name) + ", " + std::to_string(threads) + (threads == 1 ? " thread" : " threads");
+  std::string name = std::string(conversion.name) + ", " + bench::NameThreads(threads);
   bench::Compare({"convert " + name, 24, "MP/s", convertRows, "OpenCV", [&] { conversion.theirs(from, to); },
                   difference});
   bench::Compare({"convert into a new picture, " + name, 24, "MP/s", [&] { conversion.convert(source); },

@@ -49,13 +49,12 @@ void Compare(const char* name, int code, unsigned filters, void (TheirMosaic::*t
   params.m_nEndRow = kHeight;
   bench::UseThreads(threads);
   omp_set_num_threads(threads);
-  bench::Compare(
-      {.name = std::string(name) + ", " + std::to_string(threads) + (threads == 1 ? " thread" : " threads"),
-       .amount = 24,
-       .unit = "MP/s",
-       .ours = [&] { CDemosaik().Run(ours, &params); },
-       .peer = "LibRaw",
-       .theirs = [&] { (mosaic.*theirs)(); }});
+  bench::Compare({.name = std::string(name) + ", " + bench::NameThreads(threads),
+                  .amount = 24,
+                  .unit = "MP/s",
+                  .ours = [&] { CDemosaik().Run(ours, &params); },
+                  .peer = "LibRaw",
+                  .theirs = [&] { (mosaic.*theirs)(); }});
 }
 
 }  // namespace

@@ -31,8 +31,7 @@ int main() {
   const CPyramidNLMDenoiseParams params({.m_fLuma = 1, .m_fColor = 1});
   for (int threads : {1, all}) {
     bench::UseThreads(threads);
-    bench::Compare({.name = "noise, 24 bits, both amounts 1, " + std::to_string(threads) +
-                            (threads == 1 ? " thread" : " threads"),
+    bench::Compare({.name = "noise, 24 bits, both amounts 1, " + bench::NameThreads(threads),
                     .amount = 24,
                     .unit = "MP/s",
                     .ours = [&] { result = CPyramidNLMDenoise().Run(picture, &params); },

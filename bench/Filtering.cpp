@@ -60,8 +60,7 @@ void Compare(const Filtering& filtering, int threads) {
   filtering.ours(source, ours);
   RunInBands(filtering, from, to, threads);
   bench::Compare(
-      {.name = std::string(filtering.name) + ", " + std::to_string(threads) +
-               (threads == 1 ? " thread" : " threads"),
+      {.name = std::string(filtering.name) + ", " + bench::NameThreads(threads),
        .amount = 24,
        .unit = "MP/s",
        .ours = [&] { filtering.ours(source, ours); },

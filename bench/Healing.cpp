@@ -29,8 +29,7 @@ void Compare(int threads) {
   cv::Mat filled;
   bench::UseThreads(threads);
   bench::Compare({.name = "heal a stroke of " + std::to_string(params.m_vecStroke.size()) +
-                          " points, brush 200, " + std::to_string(threads) +
-                          (threads == 1 ? " thread" : " threads"),
+                          " points, brush 200, " + bench::NameThreads(threads),
                   .amount = 1,
                   .unit = "strokes/s",
                   .ours = [&] { CRepairBrush().Run(picture, &params); },

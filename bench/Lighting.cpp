@@ -17,7 +17,7 @@ int main() {
   const cv::Mat from = bench::MatOver(greys);
   cv::Mat to = bench::MatOver(theirs);
   for (int threads : {1, all}) {
-    const std::string onThreads = threads == 1 ? ", 1 thread" : ", " + std::to_string(threads) + " threads";
+    const std::string onThreads = ", " + bench::NameThreads(threads);
     bench::UseThreads(threads);
     bench::Compare({.name = "one weighted pass, radius 80, 8-bit greys" + onThreads,
                     .amount = 24,

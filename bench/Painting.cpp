@@ -39,7 +39,7 @@ int main() {
     for (int threads : {1, static_cast<int>(std::thread::hardware_concurrency())}) {
       platform::SetMaxWorkers(threads);
       SetMagickResourceLimit(ThreadResource, threads);
-      const std::string suffix = threads == 1 ? ", 1 thread" : ", " + std::to_string(threads) + " threads";
+      const std::string suffix = ", " + bench::NameThreads(threads);
       auto compare = [&](const char* name, const std::function<void()>& ours,
                          const std::function<Image*()>& theirs) {
         bench::Compare({.name = name + suffix,

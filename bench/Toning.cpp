@@ -176,7 +176,7 @@ int main() {
     const int all = GetOmpMaxThreads();
     for (int threads : {1, all}) {
       bench::UseThreads(threads);
-      std::string name = std::to_string(threads) + (threads == 1 ? " thread" : " threads");
+      std::string name = bench::NameThreads(threads);
       CompareLevels(photo, name);
       CompareDevelopment(photo, name);
       CompareHistograms(photo, threads, name);

@@ -19,8 +19,8 @@ void CompareTurns(int bits, int angle, int threads) {
   bool same = std::memcmp(ours->GetBits(), theirs->GetBits(), ours->GetImageSize()) == 0;
 
   bench::UseThreads(threads);
-  std::string name = std::to_string(bits) + " bits, " + std::to_string(angle) + " degrees, " +
-                     std::to_string(threads) + (threads == 1 ? " thread" : " threads");
+  std::string name =
+      std::to_string(bits) + " bits, " + std::to_string(angle) + " degrees, " + bench::NameThreads(threads);
   bench::Work work = {.name = "turn " + name,
                       .amount = 24,
                       .unit = "MP/s",

@@ -49,8 +49,7 @@ void Compare(const Warping& warping, const CDIBHandle& source, int threads) {
   cv::Mat from = bench::MatOver(source), to(ours->GetHeight(), ours->GetWidth(), CV_8UC3);
   warping.theirs(from, to);
   std::string difference = std::to_string(AverageDifference(bench::MatOver(ours), to)).substr(0, 4);
-  bench::Compare({.name = std::string(warping.name) + ", " + std::to_string(threads) +
-                          (threads == 1 ? " thread" : " threads"),
+  bench::Compare({.name = std::string(warping.name) + ", " + bench::NameThreads(threads),
                   .amount = 24,
                   .unit = "MP/s",
                   .ours = [&] { warping.ours(source); },
