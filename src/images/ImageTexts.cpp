@@ -5,15 +5,13 @@
 #include "images/Image.h"
 #include "platform/text/Strings.h"
 #include "platform/text/SystemMessages.h"
+#include "platform/text/Unicode.h"
 #include "plugins/PlugInManager.h"
 #include "resources/PlugInNumbers.h"
 
 namespace {
 
-std::u16string Number(int value) {
-  std::string digits = std::to_string(value);
-  return {digits.begin(), digits.end()};
-}
+std::u16string Number(int value) { return platform::Utf16(std::to_string(value)); }
 
 std::u16string Load(int number, HMODULE module) {
   std::u16string text;

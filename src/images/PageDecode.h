@@ -26,9 +26,9 @@ struct IImageDecodeRequest {
   bool keepAlpha = false;
   int maxPixels = 0;   // of pages that can be drawn at any size
   int decodeKind = 1;  // the decoder's
-  bool keepTargetSize =
-      true;           // off, for the kinds 0 and 3: what the decoder delivers is fitted into the limits anew
-  bool deep = false;  // 16 bits a channel, where the picture has them
+  // Off, for the kinds 0 and 3: what the decoder delivers is fitted into the limits anew.
+  bool keepTargetSize = true;
+  bool deep = false;              // 16 bits a channel, where the picture has them
   bool extraDecoderFlag = false;  // the decoder's
   bool rawInfoWanted = false;  // pictures stay as the decoder delivers them, and the image keeps what it told
   bool fullSizeRaw = false;    // raw pictures aren't made smaller
@@ -42,8 +42,8 @@ struct PageDecodeRecord {
   SIZE targetSize = {0, 0};  // of the result; 0 for pages that don't tell their size
   bool isRawDecoder = false;
   std::u16string developText;  // settings for the page; without any it stays as it is
-  SIZE developSize = {0,
-                      0};  // to decode at, so that the developed page fits the target; 0 for the target size
+  // To decode at, so that the developed page fits the target; 0 for the target size.
+  SIZE developSize = {0, 0};
 };
 
 struct DeletePalette {

@@ -11,6 +11,10 @@
 #include "tests/TempFolder.h"
 #include "tools/metadata/StartLibrary.h"
 
+inline std::string ReadPicture(const std::string& name) {
+  return tests::ReadText(std::string(PICTURES) + "/" + name);
+}
+
 class StandardDecoderTest : public testing::Test {
  protected:
   StandardDecoderTest() {
@@ -22,14 +26,16 @@ class StandardDecoderTest : public testing::Test {
     platform::SetRegistryFile("");
   }
 
+  // Puts a picture into the folder and answers its path.
+  std::u16string Copy(const std::string& name) {
+    tests::WriteText(folder.path + "/" + name, ReadPicture(name));
+    return folder.Drive() + u'\\' + platform::Utf16(name);
+  }
+
   tests::TempFolder folder;
   std::optional<CStartedLibrary> library;
   PlugInManager& manager = PlugInManager::Get();
 };
-
-inline std::string ReadPicture(const std::string& name) {
-  return tests::ReadText(std::string(PICTURES) + "/" + name);
-}
 
 // An open picture; its bytes are held here.
 class CPicture {

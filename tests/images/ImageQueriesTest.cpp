@@ -8,13 +8,7 @@ using platform::Utf8;
 
 namespace {
 
-class ImageQueries : public StandardDecoderTest {
- protected:
-  std::u16string Copy(const std::string& name) {
-    tests::WriteText(folder.path + "/" + name, ReadPicture(name));
-    return folder.Drive() + u'\\' + platform::Utf16(name);
-  }
-};
+using ImageQueries = StandardDecoderTest;
 
 // The pixels as they are seen, one letter for each index.
 std::string Show(const IImage::Page& page) {

@@ -12,13 +12,7 @@ namespace {
 
 constexpr DWORD kCaption = 0x780002;
 
-class Images : public StandardDecoderTest {
- protected:
-  std::u16string Copy(const std::string& name) {
-    tests::WriteText(folder.path + "/" + name, ReadPicture(name));
-    return folder.Drive() + u'\\' + platform::Utf16(name);
-  }
-};
+using Images = StandardDecoderTest;
 
 TEST_F(Images, TellTheCaptionsOfPhotos) {
   for (const char* name : {"described.jpg", "described.tif"}) {

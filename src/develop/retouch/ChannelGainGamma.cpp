@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "imaging/core/DIBFactory.h"
+#include "imaging/core/FillTable.h"
 #include "imaging/core/ParallelRows.h"
 #include "imaging/core/Pixels.h"
 
@@ -22,13 +23,13 @@ double RaiseLevel(double level, double gamma) { return 65535 * std::pow(level * 
 
 // levelOf(channel, i) is what level i of a channel becomes.
 template <class LevelOf>
-bool MakeTables(LevelTables& tables, const LevelOf& levelOf) {
-  for (std::vector<WORD>& table : tables) table.resize(kLevels);
-  constexpr int kAtOnce = 1024;
-  return ParallelRows(kLevels / kAtOnce, [&](int block, int) {
-    for (int c = 0; c < 4; ++c)
-      for (int i = block * kAtOnce; i < (block + 1) * kAtOnce; ++i) tables[c][i] = levelOf(c, i);
-  });
+LevelTables MakeTables(const LevelOf& levelOf) {
+  LevelTables tables;
+  for (int c = 0; c < 4; ++c) {
+    tables[c].resize(kLevels);
+    FillTable(tables[c], [&](int i) { return levelOf(c, i); });
+  }
+  return tables;
 }
 
 bool MapLevels(const CDIB& from, const CDIB& to, const LevelTables& tables) {
@@ -47,16 +48,14 @@ bool MapLevels(const CDIB& from, const CDIB& to, const LevelTables& tables) {
 CDIBHandle IP_ApplyChannelGainGamma64(const CDIBHandle& source, const double gains[4], double gamma) {
   if (!source || source->GetPixelFormat() != kFormat64) return {};
   CDIBHandle result = NewDIB(source->GetShape());
-  LevelTables tables;
   auto levelOf = [&](int c, int i) { return ToLevel(RaiseLevel(RoundToWhole(i * gains[c]), gamma)); };
-  if (!result || !MakeTables(tables, levelOf) || !MapLevels(*source, *result, tables)) return {};
+  if (!result || !MapLevels(*source, *result, MakeTables(levelOf))) return {};
   result->AddFlags(source->GetFlags());
   return result;
 }
 
 int IP_ApplyChannelGainGamma64InPlace(const CDIBHandle& image, const double gains[4], double gamma) {
   if (!image || image->GetPixelFormat() != kFormat64) return 0;
-  LevelTables tables;
   auto levelOf = [&](int c, int i) { return ToLevel(RaiseLevel(i, gamma) * gains[c]); };
-  return MakeTables(tables, levelOf) && MapLevels(*image, *image, tables);
+  return MapLevels(*image, *image, MakeTables(levelOf));
 }

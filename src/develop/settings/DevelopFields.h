@@ -8,12 +8,10 @@
 #include "develop/settings/DevelopEnableMask.h"
 #include "develop/settings/DevelopSettings.h"
 #include "foundation/Fields.h"
+#include "platform/text/Unicode.h"
 
 // "[5]", as entries and strokes are numbered.
-inline std::u16string Numbered(size_t index) {
-  std::string digits = std::to_string(index);
-  return u'[' + std::u16string(digits.begin(), digits.end()) + u']';
-}
+inline std::u16string Numbered(size_t index) { return platform::Utf16('[' + std::to_string(index) + ']'); }
 
 // A list of which only the first `count` values are stored.
 template <class Record, class List>

@@ -6,6 +6,7 @@
 #include "foundation/Rational.h"
 #include "foundation/files/PathHelpers.h"
 #include "foundation/xml/CommandXml.h"
+#include "platform/text/Unicode.h"
 
 namespace {
 
@@ -56,8 +57,7 @@ class PixelCurves {
     return kChannels[channel] + (u"Nodes" + m_suffix);
   }
   int GetPixel(int channel, const char16_t* axis, int node) const {
-    std::string digits = std::to_string(node);
-    return GetInt(m_document, Name(channel) + axis + std::u16string(digits.begin(), digits.end()));
+    return GetInt(m_document, Name(channel) + axis + platform::Utf16(std::to_string(node)));
   }
 
   CCommandXMLParser& m_document;

@@ -11,9 +11,12 @@ bool IsOpaque(const Channel* pixel) {
   return pixel[3] == kChannelFull<Channel>;
 }
 
-int RoundColor(uint8_t, float color) { return static_cast<int>(std::nearbyint(std::min(255.0f, color))); }
-int RoundColor(WORD, float color) { return static_cast<int>(std::min(65535.0f, color + 0.5f)); }
-int RoundColorUp(uint8_t, float color) { return static_cast<int>(std::min(255.0f, color + 0.5f)); }
+// How colours become whole levels; each has a type of its own, so that the compiler sees through the call.
+constexpr auto kRound8 = [](float color) {
+  return static_cast<int>(std::nearbyint(std::min(255.0f, color)));
+};
+constexpr auto kRoundUp8 = [](float color) { return static_cast<int>(std::min(255.0f, color + 0.5f)); };
+constexpr auto kRoundUp16 = [](float color) { return static_cast<int>(std::min(65535.0f, color + 0.5f)); };
 
 // Premultiplied, mixed and divided by the new alpha again.
 template <class Channel, class Round>
@@ -29,7 +32,7 @@ void BlendTranslucent(Channel* to, const Channel* from, int opacity, const Round
   const float scale = alpha == 0 ? 0 : full / alpha * full;
   for (int i = 0; i < 3; ++i) {
     const float color = mix(to[i] / full * below, from[i] / full * above);
-    to[i] = static_cast<Channel>(round(to[i], color * scale));
+    to[i] = static_cast<Channel>(round(color * scale));
   }
   to[3] = alpha;
 }
@@ -77,17 +80,16 @@ void BlendPixelAlpha16(WORD* to, const WORD* from, int opacity, BlendMode mode, 
 }
 
 void BlendNormalPixel8(uint8_t* to, const uint8_t* from, int opacity, int channels, AlphaHandling alpha) {
-  BlendNormal(to, from, opacity, channels, alpha,
-              [](uint8_t c, float color) { return RoundColor(c, color); });
+  BlendNormal(to, from, opacity, channels, alpha, kRound8);
 }
 void BlendNormalPixel16(WORD* to, const WORD* from, int opacity, int channels, AlphaHandling alpha) {
-  BlendNormal(to, from, opacity, channels, alpha, [](WORD c, float color) { return RoundColor(c, color); });
+  BlendNormal(to, from, opacity, channels, alpha, kRoundUp16);
 }
 void BlendNormalPixelTo8(uint8_t* to, const uint8_t* top, const uint8_t* base, int opacity,
                          AlphaHandling alpha) {
   uint8_t pixel[4];
   std::copy_n(base, 4, pixel);
-  BlendNormal(pixel, top, opacity, 4, alpha, RoundColorUp);
+  BlendNormal(pixel, top, opacity, 4, alpha, kRoundUp8);
   std::copy_n(pixel, 4, to);
 }
 

@@ -60,6 +60,7 @@ struct Composite {
 
   bool HasMasks() const { return toMask || fromMask; }
   bool IsPlain() const { return how.mode == BlendMode::Normal && percent == 100; }
+  bool IsMaskedCopy() const { return IsPlain() && !toMask && fromMask; }
   bool LaysOver() const { return how.alpha == AlphaHandling::SourceOver && to.HasAlpha(); }
 
   int SourceRow(int row) const { return static_cast<int>(row + area.toSourceRow); }
@@ -122,7 +123,7 @@ void Composite::BlendPixels(int row) const {
   };
   RowOpacity<Channel> opacity = {startOf(fromMask, SourceRow(row), SourceColumn()),
                                  startOf(toMask, row, area.left), percent * kFull<Pixel> / 100, isGrey};
-  const bool isMaskedCopy = IsPlain() && !toMask && fromMask;
+  const bool isMaskedCopy = IsMaskedCopy();
   RandomSequence random(1, row);
 
   for (int x = 0; x < area.width; x += kPiece) {
@@ -180,8 +181,7 @@ bool Composite::Run(const Progress& progress) const {
   if (IsPlain() && !HasMasks() && !LaysOver()) return ForRows({}, [this](int row) { CopyRow(row); });
   if (percent == 0) return true;
   auto blend = [&]<class Pixel>() {
-    const bool isMaskedCopy = IsPlain() && !toMask && fromMask;
-    return ForRows(isMaskedCopy ? Progress() : progress, [this](int row) { BlendPixels<Pixel>(row); });
+    return ForRows(IsMaskedCopy() ? Progress() : progress, [this](int row) { BlendPixels<Pixel>(row); });
   };
   switch (bits) {
     case 8: return blend.template operator()<Grey8>();
