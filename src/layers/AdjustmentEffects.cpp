@@ -113,7 +113,7 @@ AdjustmentEffects MakeCustom(const EffectRequest& request, const Values&... valu
 
 }  // namespace
 
-AdjustmentEffects ExposureFields::MakeEffects(const EffectRequest& request) const {
+AdjustmentEffects ExposureAdjustment::MakeEffects(const EffectRequest& request) const {
   constexpr D2DPlace kPlace = {"AdjustmentLayerSettings",
                                "CAdjustmentLayerExposureSettings::GetAdjustmentEffect"};
   const Effect effect = Create<CD2DEffectExposure>(request, &kPlace, 355);
@@ -121,7 +121,7 @@ AdjustmentEffects ExposureFields::MakeEffects(const EffectRequest& request) cons
   return ChainOfCustom(effect);
 }
 
-AdjustmentEffects BlurFields::MakeEffects(const EffectRequest& request) const {
+AdjustmentEffects BlurAdjustment::MakeEffects(const EffectRequest& request) const {
   const float deviation = static_cast<float>(Radius) * request.params.scale;
   if (blurType == 0)
     return BuiltIn(request, CLSID_D2D1GaussianBlur, deviation, Unset(), D2D1_BORDER_MODE_HARD);
@@ -131,16 +131,16 @@ AdjustmentEffects BlurFields::MakeEffects(const EffectRequest& request) const {
   return ChainOf({});
 }
 
-AdjustmentEffects DirectionalBlurFields::MakeEffects(const EffectRequest& request) const {
+AdjustmentEffects DirectionalBlurAdjustment::MakeEffects(const EffectRequest& request) const {
   return BuiltIn(request, CLSID_D2D1DirectionalBlur, static_cast<float>(Strength), static_cast<float>(Angle),
                  Unset(), D2D1_BORDER_MODE_HARD);
 }
 
-AdjustmentEffects SaturationFields::MakeEffects(const EffectRequest& request) const {
+AdjustmentEffects SaturationAdjustment::MakeEffects(const EffectRequest& request) const {
   return BuiltIn(request, CLSID_D2D1Saturation, Saturation * kPercent);
 }
 
-AdjustmentEffects PosterizeFields::MakeEffects(const EffectRequest& request) const {
+AdjustmentEffects PosterizeAdjustment::MakeEffects(const EffectRequest& request) const {
   // The table has no place for more levels than entries: the lighter ones would be missing.
   const float step = 1 / (static_cast<float>(std::clamp(Levels, 2, 100)) - 1);
   std::array<float, 100> table = {};
@@ -153,39 +153,39 @@ AdjustmentEffects PosterizeFields::MakeEffects(const EffectRequest& request) con
   return BuiltIn(request, CLSID_D2D1DiscreteTransfer, table, Unset(), table, Unset(), table);
 }
 
-AdjustmentEffects CurvesFields::MakeEffects(const EffectRequest& request) const {
+AdjustmentEffects CurvesAdjustment::MakeEffects(const EffectRequest& request) const {
   return BuiltIn(request, CLSID_D2D1TableTransfer, Table<256>(Red), Unset(), Table<256>(Green), Unset(),
                  Table<256>(Blue));
 }
 
-AdjustmentEffects InvertFields::MakeEffects(const EffectRequest& request) const {
+AdjustmentEffects InvertAdjustment::MakeEffects(const EffectRequest& request) const {
   constexpr std::array<float, 2> kTurned = {1, 0};
   return BuiltIn(request, CLSID_D2D1TableTransfer, kTurned, Unset(), kTurned, Unset(), kTurned);
 }
 
-AdjustmentEffects AddSolidColorFields::MakeEffects(const EffectRequest& request) const {
+AdjustmentEffects AddSolidColorAdjustment::MakeEffects(const EffectRequest& request) const {
   return MakeCustom<CD2DEffectAddSolidColor>(request, Red / 256.0f, Green / 256.0f, Blue / 256.0f,
                                              Density * kPercent);
 }
 
-AdjustmentEffects BlackAndWhiteFields::MakeEffects(const EffectRequest& request) const {
+AdjustmentEffects BlackAndWhiteAdjustment::MakeEffects(const EffectRequest& request) const {
   return MakeCustom<CD2DEffectBlackAndWhite>(request, Red * kPercent, Green * kPercent, Blue * kPercent,
                                              Brightness * kPercent);
 }
 
-AdjustmentEffects ThresholdFields::MakeEffects(const EffectRequest& request) const {
+AdjustmentEffects ThresholdAdjustment::MakeEffects(const EffectRequest& request) const {
   return MakeCustom<CD2DEffectThreshold>(request, Threshold * kPercent);
 }
 
-AdjustmentEffects HSLFields::MakeEffects(const EffectRequest& request) const {
+AdjustmentEffects HSLAdjustment::MakeEffects(const EffectRequest& request) const {
   return MakeCustom<CD2DEffectHSL>(request, Hue * kPercent, Saturation * kPercent, Lightness * kPercent);
 }
 
-AdjustmentEffects RGBFields::MakeEffects(const EffectRequest& request) const {
+AdjustmentEffects RGBAdjustment::MakeEffects(const EffectRequest& request) const {
   return MakeCustom<CD2DEffectRGB>(request, Red * kPercent, Green * kPercent, Blue * kPercent);
 }
 
-AdjustmentEffects ClarityFields::MakeEffects(const EffectRequest& request) const {
+AdjustmentEffects ClarityAdjustment::MakeEffects(const EffectRequest& request) const {
   constexpr D2DPlace kPlace = {"AdjustmentLayerSettings",
                                "CAdjustmentLayerClaritySettings::GetAdjustmentEffect"};
   const Effect effect = Create<CD2DEffectClarity>(request);
@@ -197,7 +197,7 @@ AdjustmentEffects ClarityFields::MakeEffects(const EffectRequest& request) const
   return ChainOfCustom(effect);
 }
 
-AdjustmentEffects LevelsFields::MakeEffects(const EffectRequest& request) const {
+AdjustmentEffects LevelsAdjustment::MakeEffects(const EffectRequest& request) const {
   constexpr float kByte = 1 / 255.0f;
   return MakeCustom<CD2DEffectLevels>(request, BlackPointRGB * kByte, WhitePointRGB * kByte, GammaRGB.value,
                                       BlackPointRed * kByte, WhitePointRed * kByte, GammaRed.value,
@@ -205,16 +205,16 @@ AdjustmentEffects LevelsFields::MakeEffects(const EffectRequest& request) const 
                                       BlackPointBlue * kByte, WhitePointBlue * kByte, GammaBlue.value);
 }
 
-AdjustmentEffects VignetteFields::MakeEffects(const EffectRequest& request) const {
+AdjustmentEffects VignetteAdjustment::MakeEffects(const EffectRequest& request) const {
   return MakeCustom<CD2DEffectVignette>(request, Strength * kPercent, Distance * kPercent, Shape * kPercent);
 }
 
-AdjustmentEffects SharpenFields::MakeEffects(const EffectRequest& request) const {
+AdjustmentEffects SharpenAdjustment::MakeEffects(const EffectRequest& request) const {
   return MakeCustom<CD2DEffectUnsharpMask>(request, Strength * kPercent, Radius * request.params.scale,
                                            Threshold * kPercent, static_cast<float>(Detail));
 }
 
-AdjustmentEffects ColorBalanceFields::MakeEffects(const EffectRequest& request) const {
+AdjustmentEffects ColorBalanceAdjustment::MakeEffects(const EffectRequest& request) const {
   const Effect effect = Create<CD2DEffectColorBalance>(request);
   if (!effect) return {};
   Set(effect, Hue * kPercent, Saturation * kPercent, Lightness * kPercent);
@@ -225,51 +225,51 @@ AdjustmentEffects ColorBalanceFields::MakeEffects(const EffectRequest& request) 
   return ChainOfCustom(effect);
 }
 
-AdjustmentEffects VibranceFields::MakeEffects(const EffectRequest& request) const {
+AdjustmentEffects VibranceAdjustment::MakeEffects(const EffectRequest& request) const {
   return MakeCustom<CD2DEffectVibrance>(request, Hue * kPercent, Saturation * kPercent, Lightness * kPercent,
                                         Vibrance * kPercent);
 }
 
-AdjustmentEffects AdvancedColorFields::MakeEffects(const EffectRequest& request) const {
+AdjustmentEffects AdvancedColorAdjustment::MakeEffects(const EffectRequest& request) const {
   return MakeCustom<CD2DEffectAdvancedColor>(request, Vibrance * kPercent, Hue, Saturation, Lightness);
 }
 
-AdjustmentEffects LCEFields::MakeEffects(const EffectRequest& request) const {
+AdjustmentEffects LCEAdjustment::MakeEffects(const EffectRequest& request) const {
   return MakeCustom<CD2DEffectLCE>(request, Brightening.value, Darkening.value, LightEqualizerValues,
                                    request.GetImageSize());
 }
 
-AdjustmentEffects GradientMapFields::MakeEffects(const EffectRequest& request) const {
+AdjustmentEffects GradientMapAdjustment::MakeEffects(const EffectRequest& request) const {
   return MakeCustom<CD2DEffectGradientMap>(request, Red / 256.0f, Green / 256.0f, Blue / 256.0f, Unset(),
                                            RedEnd / 256.0f, GreenEnd / 256.0f, BlueEnd / 256.0f);
 }
 
-AdjustmentEffects SkinTuneFields::MakeEffects(const EffectRequest& request) const {
+AdjustmentEffects SkinTuneAdjustment::MakeEffects(const EffectRequest& request) const {
   return MakeCustom<CD2DEffectSkinTune>(request, Smoothing.value, Glow.value,
                                         Radius * Radius * 0.02f + 0.0005f, request.GetImageSize());
 }
 
-AdjustmentEffects PhotoEffectFields::MakeEffects(const EffectRequest& request) const {
+AdjustmentEffects PhotoEffectAdjustment::MakeEffects(const EffectRequest& request) const {
   const Effect effect = Create<CD2DEffectPhotoEffect>(request);
   const PhotoEffectInfo* info = FindPhotoEffect(photoEffectIndex);
   if (info) Set(effect, info->colorLUTID);
   return ChainOfCustom(effect);
 }
 
-AdjustmentEffects WhiteBalanceFields::MakeEffects(const EffectRequest& request) const {
+AdjustmentEffects WhiteBalanceAdjustment::MakeEffects(const EffectRequest& request) const {
   return MakeCustom<CD2DEffectWhiteBalance>(request, TemperatureOffset.value, TintOffset.value);
 }
 
-AdjustmentEffects DehazeFields::MakeEffects(const EffectRequest& request) const {
+AdjustmentEffects DehazeAdjustment::MakeEffects(const EffectRequest& request) const {
   return MakeCustom<CD2DEffectDehaze>(request, Amount.value, request.GetImageSize());
 }
 
-AdjustmentEffects DenoiseFields::MakeEffects(const EffectRequest& request) const {
+AdjustmentEffects DenoiseAdjustment::MakeEffects(const EffectRequest& request) const {
   return MakeCustom<CD2DEffectDenoise>(request, LumaAmount.value, ColorAmount.value, request.GetImageSize(),
                                        request.params.scale);
 }
 
-AdjustmentEffects LowLightFields::MakeEffects(const EffectRequest& request) const {
+AdjustmentEffects LowLightAdjustment::MakeEffects(const EffectRequest& request) const {
   constexpr float kWhite[] = {0.96422f, 1, 0.82521f};
   D2D1_VECTOR_3F night;
   LabToXYZ(ScotopicWhite.data(), &night.x, kWhite);

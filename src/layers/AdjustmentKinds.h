@@ -5,275 +5,280 @@
 #include "filters/framework/params/FieldRules.h"
 #include "layers/AdjustmentSettingsOf.h"
 
-struct ExposureFields {
+struct ExposureAdjustment {
   int Brightness = 0, Contrast = 0;
-  bool operator==(const ExposureFields&) const = default;
+  bool operator==(const ExposureAdjustment&) const = default;
   AdjustmentEffects MakeEffects(const EffectRequest& request) const;
 };
 template <>
-inline constexpr auto kFields<ExposureFields> = std::tuple(Field{u"Brightness", &ExposureFields::Brightness},
-                                                           Field{u"Contrast", &ExposureFields::Contrast});
+inline constexpr auto kFields<ExposureAdjustment> = std::tuple(
+    Field{u"Brightness", &ExposureAdjustment::Brightness}, Field{u"Contrast", &ExposureAdjustment::Contrast});
 class CAdjustmentLayerExposureSettings
-    : public TAdjustmentSettings<CAdjustmentLayerExposureSettings, ExposureFields, LayerType::Exposure,
+    : public TAdjustmentSettings<CAdjustmentLayerExposureSettings, ExposureAdjustment, LayerType::Exposure,
                                  &CAdjustmentLayerNames::Exposure> {};
 
-struct BlurFields {
+struct BlurAdjustment {
   int Radius = 0, Angle = 0;
   int blurType = 0;  // 0: in every direction, 1: along a line
-  bool operator==(const BlurFields&) const = default;
+  bool operator==(const BlurAdjustment&) const = default;
   AdjustmentEffects MakeEffects(const EffectRequest& request) const;
 };
 template <>
-inline constexpr auto kFields<BlurFields> = std::tuple(Field{u"Radius", &BlurFields::Radius},
-                                                       Field{u"Angle", &BlurFields::Angle},
-                                                       Field{u"blurType", &BlurFields::blurType,
-                                                             u"BlurType"});
+inline constexpr auto kFields<BlurAdjustment> = std::tuple(Field{u"Radius", &BlurAdjustment::Radius},
+                                                           Field{u"Angle", &BlurAdjustment::Angle},
+                                                           Field{u"blurType", &BlurAdjustment::blurType,
+                                                                 u"BlurType"});
 class CAdjustmentLayerBlurSettings
-    : public TAdjustmentSettings<CAdjustmentLayerBlurSettings, BlurFields, LayerType::Blur,
+    : public TAdjustmentSettings<CAdjustmentLayerBlurSettings, BlurAdjustment, LayerType::Blur,
                                  &CAdjustmentLayerNames::Blur> {};
 
-struct SaturationFields {
+struct SaturationAdjustment {
   int Saturation = 100;
-  bool operator==(const SaturationFields&) const = default;
+  bool operator==(const SaturationAdjustment&) const = default;
   AdjustmentEffects MakeEffects(const EffectRequest& request) const;
 };
 template <>
-inline constexpr auto kFields<SaturationFields> = std::tuple(Field{u"Saturation",
-                                                                   &SaturationFields::Saturation});
+inline constexpr auto kFields<SaturationAdjustment> = std::tuple(Field{u"Saturation",
+                                                                       &SaturationAdjustment::Saturation});
 class CAdjustmentLayerSaturationSettings
-    : public TAdjustmentSettings<CAdjustmentLayerSaturationSettings, SaturationFields, LayerType::Saturation,
-                                 &CAdjustmentLayerNames::Saturation> {};
+    : public TAdjustmentSettings<CAdjustmentLayerSaturationSettings, SaturationAdjustment,
+                                 LayerType::Saturation, &CAdjustmentLayerNames::Saturation> {};
 
-struct PosterizeFields {
+struct PosterizeAdjustment {
   int Levels = 0;
-  bool operator==(const PosterizeFields&) const = default;
+  bool operator==(const PosterizeAdjustment&) const = default;
   AdjustmentEffects MakeEffects(const EffectRequest& request) const;
 };
 template <>
-inline constexpr auto kFields<PosterizeFields> = std::tuple(Field{u"Levels", &PosterizeFields::Levels});
+inline constexpr auto kFields<PosterizeAdjustment> = std::tuple(Field{u"Levels",
+                                                                      &PosterizeAdjustment::Levels});
 class CAdjustmentLayerPosterizeSettings
-    : public TAdjustmentSettings<CAdjustmentLayerPosterizeSettings, PosterizeFields, LayerType::Posterize,
+    : public TAdjustmentSettings<CAdjustmentLayerPosterizeSettings, PosterizeAdjustment, LayerType::Posterize,
                                  &CAdjustmentLayerNames::Posterize> {};
 
-struct InvertFields {
+struct InvertAdjustment {
   int Levels = 0;
-  bool operator==(const InvertFields&) const = default;
+  bool operator==(const InvertAdjustment&) const = default;
   AdjustmentEffects MakeEffects(const EffectRequest& request) const;
 };
 template <>
-inline constexpr auto kFields<InvertFields> = std::tuple(Field{u"Levels", &InvertFields::Levels, nullptr});
+inline constexpr auto kFields<InvertAdjustment> = std::tuple(Field{u"Levels", &InvertAdjustment::Levels,
+                                                                   nullptr});
 class CAdjustmentLayerInvertSettings
-    : public TAdjustmentSettings<CAdjustmentLayerInvertSettings, InvertFields, LayerType::Invert,
+    : public TAdjustmentSettings<CAdjustmentLayerInvertSettings, InvertAdjustment, LayerType::Invert,
                                  &CAdjustmentLayerNames::Invert> {};
 
-struct DirectionalBlurFields {
+struct DirectionalBlurAdjustment {
   int Strength = 0, Angle = 0;
-  bool operator==(const DirectionalBlurFields&) const = default;
+  bool operator==(const DirectionalBlurAdjustment&) const = default;
   AdjustmentEffects MakeEffects(const EffectRequest& request) const;
 };
 template <>
-inline constexpr auto kFields<DirectionalBlurFields> = std::tuple(
-    Field{u"Strength", &DirectionalBlurFields::Strength}, Field{u"Angle", &DirectionalBlurFields::Angle});
+inline constexpr auto kFields<DirectionalBlurAdjustment> =
+    std::tuple(Field{u"Strength", &DirectionalBlurAdjustment::Strength},
+               Field{u"Angle", &DirectionalBlurAdjustment::Angle});
 class CAdjustmentLayerDirectionalBlurSettings
-    : public TAdjustmentSettings<CAdjustmentLayerDirectionalBlurSettings, DirectionalBlurFields,
+    : public TAdjustmentSettings<CAdjustmentLayerDirectionalBlurSettings, DirectionalBlurAdjustment,
                                  LayerType::DirectionalBlur, &CAdjustmentLayerNames::DirectionalBlur> {};
 
-struct AddSolidColorFields {
+struct AddSolidColorAdjustment {
   int Red = 0, Green = 0, Blue = 0, Density = 0;
-  bool operator==(const AddSolidColorFields&) const = default;
+  bool operator==(const AddSolidColorAdjustment&) const = default;
   AdjustmentEffects MakeEffects(const EffectRequest& request) const;
 };
 template <>
-inline constexpr auto kFields<AddSolidColorFields> =
-    std::tuple(Field{u"Red", &AddSolidColorFields::Red}, Field{u"Green", &AddSolidColorFields::Green},
-               Field{u"Blue", &AddSolidColorFields::Blue}, Field{u"Density", &AddSolidColorFields::Density});
+inline constexpr auto kFields<AddSolidColorAdjustment> = std::tuple(
+    Field{u"Red", &AddSolidColorAdjustment::Red}, Field{u"Green", &AddSolidColorAdjustment::Green},
+    Field{u"Blue", &AddSolidColorAdjustment::Blue}, Field{u"Density", &AddSolidColorAdjustment::Density});
 class CAdjustmentLayerAddSolidColorSettings
-    : public TAdjustmentSettings<CAdjustmentLayerAddSolidColorSettings, AddSolidColorFields,
+    : public TAdjustmentSettings<CAdjustmentLayerAddSolidColorSettings, AddSolidColorAdjustment,
                                  LayerType::AddSolidColor, &CAdjustmentLayerNames::AddSolidColor> {};
 
-struct BlackAndWhiteFields {
+struct BlackAndWhiteAdjustment {
   int Red = 0, Green = 0, Blue = 0, Brightness = 0;
-  bool operator==(const BlackAndWhiteFields&) const = default;
+  bool operator==(const BlackAndWhiteAdjustment&) const = default;
   AdjustmentEffects MakeEffects(const EffectRequest& request) const;
 };
 template <>
-inline constexpr auto kFields<BlackAndWhiteFields> = std::tuple(
-    Field{u"Red", &BlackAndWhiteFields::Red}, Field{u"Green", &BlackAndWhiteFields::Green},
-    Field{u"Blue", &BlackAndWhiteFields::Blue}, Field{u"Brightness", &BlackAndWhiteFields::Brightness});
+inline constexpr auto kFields<BlackAndWhiteAdjustment> =
+    std::tuple(Field{u"Red", &BlackAndWhiteAdjustment::Red}, Field{u"Green", &BlackAndWhiteAdjustment::Green},
+               Field{u"Blue", &BlackAndWhiteAdjustment::Blue},
+               Field{u"Brightness", &BlackAndWhiteAdjustment::Brightness});
 class CAdjustmentLayerBlackAndWhiteSettings
-    : public TAdjustmentSettings<CAdjustmentLayerBlackAndWhiteSettings, BlackAndWhiteFields,
+    : public TAdjustmentSettings<CAdjustmentLayerBlackAndWhiteSettings, BlackAndWhiteAdjustment,
                                  LayerType::BlackAndWhite, &CAdjustmentLayerNames::BlackAndWhite> {};
 
-struct ThresholdFields {
+struct ThresholdAdjustment {
   int Threshold = 0;
-  bool operator==(const ThresholdFields&) const = default;
+  bool operator==(const ThresholdAdjustment&) const = default;
   AdjustmentEffects MakeEffects(const EffectRequest& request) const;
 };
 template <>
-inline constexpr auto kFields<ThresholdFields> = std::tuple(Field{u"Threshold", &ThresholdFields::Threshold});
+inline constexpr auto kFields<ThresholdAdjustment> = std::tuple(Field{u"Threshold",
+                                                                      &ThresholdAdjustment::Threshold});
 class CAdjustmentLayerThresholdSettings
-    : public TAdjustmentSettings<CAdjustmentLayerThresholdSettings, ThresholdFields, LayerType::Threshold,
+    : public TAdjustmentSettings<CAdjustmentLayerThresholdSettings, ThresholdAdjustment, LayerType::Threshold,
                                  &CAdjustmentLayerNames::Threshold> {};
 
-struct HSLFields {
+struct HSLAdjustment {
   int Hue = 0, Saturation = 0, Lightness = 0;
-  bool operator==(const HSLFields&) const = default;
+  bool operator==(const HSLAdjustment&) const = default;
   AdjustmentEffects MakeEffects(const EffectRequest& request) const;
 };
 template <>
-inline constexpr auto kFields<HSLFields> = std::tuple(Field{u"Hue", &HSLFields::Hue},
-                                                      Field{u"Saturation", &HSLFields::Saturation},
-                                                      Field{u"Lightness", &HSLFields::Lightness});
-class CAdjustmentLayerHSLSettings : public TAdjustmentSettings<CAdjustmentLayerHSLSettings, HSLFields,
+inline constexpr auto kFields<HSLAdjustment> = std::tuple(Field{u"Hue", &HSLAdjustment::Hue},
+                                                          Field{u"Saturation", &HSLAdjustment::Saturation},
+                                                          Field{u"Lightness", &HSLAdjustment::Lightness});
+class CAdjustmentLayerHSLSettings : public TAdjustmentSettings<CAdjustmentLayerHSLSettings, HSLAdjustment,
                                                                LayerType::HSL, &CAdjustmentLayerNames::HSL> {
 };
 
-struct RGBFields {
+struct RGBAdjustment {
   int Red = 0, Green = 0, Blue = 0;
-  bool operator==(const RGBFields&) const = default;
+  bool operator==(const RGBAdjustment&) const = default;
   AdjustmentEffects MakeEffects(const EffectRequest& request) const;
 };
 template <>
-inline constexpr auto kFields<RGBFields> = std::tuple(Field{u"Red", &RGBFields::Red},
-                                                      Field{u"Green", &RGBFields::Green},
-                                                      Field{u"Blue", &RGBFields::Blue});
-class CAdjustmentLayerRGBSettings : public TAdjustmentSettings<CAdjustmentLayerRGBSettings, RGBFields,
+inline constexpr auto kFields<RGBAdjustment> = std::tuple(Field{u"Red", &RGBAdjustment::Red},
+                                                          Field{u"Green", &RGBAdjustment::Green},
+                                                          Field{u"Blue", &RGBAdjustment::Blue});
+class CAdjustmentLayerRGBSettings : public TAdjustmentSettings<CAdjustmentLayerRGBSettings, RGBAdjustment,
                                                                LayerType::RGB, &CAdjustmentLayerNames::RGB> {
 };
 
-struct ClarityFields {
+struct ClarityAdjustment {
   int Clarity = 0, Orton = 0, SoftLight = 0, TonalWidth = 50, EnhancedEdgeProcessing = 1, Radius = 0;
-  bool operator==(const ClarityFields&) const = default;
+  bool operator==(const ClarityAdjustment&) const = default;
   AdjustmentEffects MakeEffects(const EffectRequest& request) const;
 };
 template <>
-inline constexpr auto kFields<ClarityFields> = std::tuple(
-    Field{u"Clarity", &ClarityFields::Clarity}, Field{u"Orton", &ClarityFields::Orton},
-    Field{u"SoftLight", &ClarityFields::SoftLight}, Field{u"TonalWidth", &ClarityFields::TonalWidth},
-    Field{u"EnhancedEdgeProcessing", &ClarityFields::EnhancedEdgeProcessing},
-    Field{u"Radius", &ClarityFields::Radius});
+inline constexpr auto kFields<ClarityAdjustment> = std::tuple(
+    Field{u"Clarity", &ClarityAdjustment::Clarity}, Field{u"Orton", &ClarityAdjustment::Orton},
+    Field{u"SoftLight", &ClarityAdjustment::SoftLight}, Field{u"TonalWidth", &ClarityAdjustment::TonalWidth},
+    Field{u"EnhancedEdgeProcessing", &ClarityAdjustment::EnhancedEdgeProcessing},
+    Field{u"Radius", &ClarityAdjustment::Radius});
 class CAdjustmentLayerClaritySettings
-    : public TAdjustmentSettings<CAdjustmentLayerClaritySettings, ClarityFields, LayerType::Clarity,
+    : public TAdjustmentSettings<CAdjustmentLayerClaritySettings, ClarityAdjustment, LayerType::Clarity,
                                  &CAdjustmentLayerNames::Clarity> {};
 
-struct VignetteFields {
+struct VignetteAdjustment {
   int Strength = 0, Distance = 0, Shape = 0;
-  bool operator==(const VignetteFields&) const = default;
+  bool operator==(const VignetteAdjustment&) const = default;
   AdjustmentEffects MakeEffects(const EffectRequest& request) const;
 };
 template <>
-inline constexpr auto kFields<VignetteFields> = std::tuple(Field{u"Strength", &VignetteFields::Strength},
-                                                           Field{u"Distance", &VignetteFields::Distance},
-                                                           Field{u"Shape", &VignetteFields::Shape});
+inline constexpr auto kFields<VignetteAdjustment> = std::tuple(
+    Field{u"Strength", &VignetteAdjustment::Strength}, Field{u"Distance", &VignetteAdjustment::Distance},
+    Field{u"Shape", &VignetteAdjustment::Shape});
 class CAdjustmentLayerVignetteSettings
-    : public TAdjustmentSettings<CAdjustmentLayerVignetteSettings, VignetteFields, LayerType::Vignette,
+    : public TAdjustmentSettings<CAdjustmentLayerVignetteSettings, VignetteAdjustment, LayerType::Vignette,
                                  &CAdjustmentLayerNames::Vignette> {};
 
-struct SharpenFields {
+struct SharpenAdjustment {
   int Strength = 0, Radius = 0, Threshold = 0, Detail = 0;
-  bool operator==(const SharpenFields&) const = default;
+  bool operator==(const SharpenAdjustment&) const = default;
   AdjustmentEffects MakeEffects(const EffectRequest& request) const;
 };
 template <>
-inline constexpr auto kFields<SharpenFields> = std::tuple(Field{u"Strength", &SharpenFields::Strength},
-                                                          Field{u"Radius", &SharpenFields::Radius},
-                                                          Field{u"Threshold", &SharpenFields::Threshold},
-                                                          Field{u"Detail", &SharpenFields::Detail});
+inline constexpr auto kFields<SharpenAdjustment> = std::tuple(
+    Field{u"Strength", &SharpenAdjustment::Strength}, Field{u"Radius", &SharpenAdjustment::Radius},
+    Field{u"Threshold", &SharpenAdjustment::Threshold}, Field{u"Detail", &SharpenAdjustment::Detail});
 class CAdjustmentLayerSharpenSettings
-    : public TAdjustmentSettings<CAdjustmentLayerSharpenSettings, SharpenFields, LayerType::Sharpen,
+    : public TAdjustmentSettings<CAdjustmentLayerSharpenSettings, SharpenAdjustment, LayerType::Sharpen,
                                  &CAdjustmentLayerNames::Sharpen> {};
 
-struct ColorBalanceFields {
+struct ColorBalanceAdjustment {
   int Hue = 0, Saturation = 0, Lightness = 0;
-  bool operator==(const ColorBalanceFields&) const = default;
+  bool operator==(const ColorBalanceAdjustment&) const = default;
   AdjustmentEffects MakeEffects(const EffectRequest& request) const;
 };
 template <>
-inline constexpr auto kFields<ColorBalanceFields> =
-    std::tuple(Field{u"Hue", &ColorBalanceFields::Hue}, Field{u"Saturation", &ColorBalanceFields::Saturation},
-               Field{u"Lightness", &ColorBalanceFields::Lightness});
+inline constexpr auto kFields<ColorBalanceAdjustment> = std::tuple(
+    Field{u"Hue", &ColorBalanceAdjustment::Hue}, Field{u"Saturation", &ColorBalanceAdjustment::Saturation},
+    Field{u"Lightness", &ColorBalanceAdjustment::Lightness});
 class CAdjustmentLayerColorBalanceSettings
-    : public TAdjustmentSettings<CAdjustmentLayerColorBalanceSettings, ColorBalanceFields,
+    : public TAdjustmentSettings<CAdjustmentLayerColorBalanceSettings, ColorBalanceAdjustment,
                                  LayerType::ColorBalance, &CAdjustmentLayerNames::ColorBalance> {};
 
-struct VibranceFields {
+struct VibranceAdjustment {
   int Hue = 0, Saturation = 0, Lightness = 0, Vibrance = 0;
-  bool operator==(const VibranceFields&) const = default;
+  bool operator==(const VibranceAdjustment&) const = default;
   AdjustmentEffects MakeEffects(const EffectRequest& request) const;
 };
 template <>
-inline constexpr auto kFields<VibranceFields> = std::tuple(Field{u"Hue", &VibranceFields::Hue},
-                                                           Field{u"Saturation", &VibranceFields::Saturation},
-                                                           Field{u"Lightness", &VibranceFields::Lightness},
-                                                           Field{u"Vibrance", &VibranceFields::Vibrance});
+inline constexpr auto kFields<VibranceAdjustment> = std::tuple(
+    Field{u"Hue", &VibranceAdjustment::Hue}, Field{u"Saturation", &VibranceAdjustment::Saturation},
+    Field{u"Lightness", &VibranceAdjustment::Lightness}, Field{u"Vibrance", &VibranceAdjustment::Vibrance});
 class CAdjustmentLayerVibranceSettings
-    : public TAdjustmentSettings<CAdjustmentLayerVibranceSettings, VibranceFields, LayerType::Vibrance,
+    : public TAdjustmentSettings<CAdjustmentLayerVibranceSettings, VibranceAdjustment, LayerType::Vibrance,
                                  &CAdjustmentLayerNames::Vibrance> {};
 
-struct GradientMapFields {
+struct GradientMapAdjustment {
   int Red = 0, Green = 0, Blue = 0, RedEnd = 0, GreenEnd = 0, BlueEnd = 0;
-  bool operator==(const GradientMapFields&) const = default;
+  bool operator==(const GradientMapAdjustment&) const = default;
   AdjustmentEffects MakeEffects(const EffectRequest& request) const;
 };
 template <>
-inline constexpr auto kFields<GradientMapFields> = std::tuple(
-    Field{u"Red", &GradientMapFields::Red}, Field{u"Green", &GradientMapFields::Green},
-    Field{u"Blue", &GradientMapFields::Blue}, Field{u"RedEnd", &GradientMapFields::RedEnd},
-    Field{u"GreenEnd", &GradientMapFields::GreenEnd}, Field{u"BlueEnd", &GradientMapFields::BlueEnd});
+inline constexpr auto kFields<GradientMapAdjustment> = std::tuple(
+    Field{u"Red", &GradientMapAdjustment::Red}, Field{u"Green", &GradientMapAdjustment::Green},
+    Field{u"Blue", &GradientMapAdjustment::Blue}, Field{u"RedEnd", &GradientMapAdjustment::RedEnd},
+    Field{u"GreenEnd", &GradientMapAdjustment::GreenEnd}, Field{u"BlueEnd", &GradientMapAdjustment::BlueEnd});
 class CAdjustmentLayerGradientMapSettings
-    : public TAdjustmentSettings<CAdjustmentLayerGradientMapSettings, GradientMapFields,
+    : public TAdjustmentSettings<CAdjustmentLayerGradientMapSettings, GradientMapAdjustment,
                                  LayerType::GradientMap, &CAdjustmentLayerNames::GradientMap> {};
 
-struct SkinTuneFields {
+struct SkinTuneAdjustment {
   Real<float> Smoothing, Glow, Radius;
-  bool operator==(const SkinTuneFields&) const = default;
+  bool operator==(const SkinTuneAdjustment&) const = default;
   AdjustmentEffects MakeEffects(const EffectRequest& request) const;
 };
 template <>
-inline constexpr auto kFields<SkinTuneFields> = std::tuple(Field{u"Smoothing", &SkinTuneFields::Smoothing},
-                                                           Field{u"Glow", &SkinTuneFields::Glow},
-                                                           Field{u"Radius", &SkinTuneFields::Radius});
+inline constexpr auto kFields<SkinTuneAdjustment> = std::tuple(Field{u"Smoothing",
+                                                                     &SkinTuneAdjustment::Smoothing},
+                                                               Field{u"Glow", &SkinTuneAdjustment::Glow},
+                                                               Field{u"Radius", &SkinTuneAdjustment::Radius});
 class CAdjustmentLayerSkinTuneSettings
-    : public TAdjustmentSettings<CAdjustmentLayerSkinTuneSettings, SkinTuneFields, LayerType::SkinTune,
+    : public TAdjustmentSettings<CAdjustmentLayerSkinTuneSettings, SkinTuneAdjustment, LayerType::SkinTune,
                                  &CAdjustmentLayerNames::SkinTune> {};
 
-struct WhiteBalanceFields {
+struct WhiteBalanceAdjustment {
   Real<float> TemperatureOffset, TintOffset;
-  bool operator==(const WhiteBalanceFields&) const = default;
+  bool operator==(const WhiteBalanceAdjustment&) const = default;
   AdjustmentEffects MakeEffects(const EffectRequest& request) const;
 };
 template <>
-inline constexpr auto kFields<WhiteBalanceFields> =
-    std::tuple(Field{u"TemperatureOffset", &WhiteBalanceFields::TemperatureOffset},
-               Field{u"TintOffset", &WhiteBalanceFields::TintOffset});
+inline constexpr auto kFields<WhiteBalanceAdjustment> =
+    std::tuple(Field{u"TemperatureOffset", &WhiteBalanceAdjustment::TemperatureOffset},
+               Field{u"TintOffset", &WhiteBalanceAdjustment::TintOffset});
 class CAdjustmentLayerWhiteBalanceSettings
-    : public TAdjustmentSettings<CAdjustmentLayerWhiteBalanceSettings, WhiteBalanceFields,
+    : public TAdjustmentSettings<CAdjustmentLayerWhiteBalanceSettings, WhiteBalanceAdjustment,
                                  LayerType::WhiteBalance, &CAdjustmentLayerNames::WhiteBalance> {};
 
-struct DehazeFields {
+struct DehazeAdjustment {
   Real<float> Amount;
-  bool operator==(const DehazeFields&) const = default;
+  bool operator==(const DehazeAdjustment&) const = default;
   AdjustmentEffects MakeEffects(const EffectRequest& request) const;
 };
 template <>
-inline constexpr auto kFields<DehazeFields> = std::tuple(Field{u"Amount", &DehazeFields::Amount});
+inline constexpr auto kFields<DehazeAdjustment> = std::tuple(Field{u"Amount", &DehazeAdjustment::Amount});
 class CAdjustmentLayerDehazeSettings
-    : public TAdjustmentSettings<CAdjustmentLayerDehazeSettings, DehazeFields, LayerType::Dehaze,
+    : public TAdjustmentSettings<CAdjustmentLayerDehazeSettings, DehazeAdjustment, LayerType::Dehaze,
                                  &CAdjustmentLayerNames::Dehaze> {};
 
-struct DenoiseFields {
+struct DenoiseAdjustment {
   Real<float> LumaAmount, ColorAmount;
-  bool operator==(const DenoiseFields&) const = default;
+  bool operator==(const DenoiseAdjustment&) const = default;
   AdjustmentEffects MakeEffects(const EffectRequest& request) const;
 };
 template <>
-inline constexpr auto kFields<DenoiseFields> = std::tuple(Field{u"LumaAmount", &DenoiseFields::LumaAmount},
-                                                          Field{u"ColorAmount", &DenoiseFields::ColorAmount});
+inline constexpr auto kFields<DenoiseAdjustment> =
+    std::tuple(Field{u"LumaAmount", &DenoiseAdjustment::LumaAmount},
+               Field{u"ColorAmount", &DenoiseAdjustment::ColorAmount});
 class CAdjustmentLayerDenoiseSettings
-    : public TAdjustmentSettings<CAdjustmentLayerDenoiseSettings, DenoiseFields, LayerType::Denoise,
+    : public TAdjustmentSettings<CAdjustmentLayerDenoiseSettings, DenoiseAdjustment, LayerType::Denoise,
                                  &CAdjustmentLayerNames::Denoise> {};
 
-struct LevelsFields {
+struct LevelsAdjustment {
   int BlackPointRGB = 0, WhitePointRGB = 255;
   Real<float> GammaRGB = 1;
   int BlackPointRed = 0, WhitePointRed = 255;
@@ -283,71 +288,76 @@ struct LevelsFields {
   int BlackPointBlue = 0, WhitePointBlue = 255;
   Real<float> GammaBlue = 1;
   int CurrentChannel = 3;  // that the host shows
-  bool operator==(const LevelsFields&) const = default;
+  bool operator==(const LevelsAdjustment&) const = default;
   AdjustmentEffects MakeEffects(const EffectRequest& request) const;
 };
 template <>
-inline constexpr auto kFields<LevelsFields> = std::tuple(
-    Field{u"BlackPointRGB", &LevelsFields::BlackPointRGB},
-    Field{u"WhitePointRGB", &LevelsFields::WhitePointRGB}, Field{u"GammaRGB", &LevelsFields::GammaRGB},
-    Field{u"BlackPointRed", &LevelsFields::BlackPointRed},
-    Field{u"WhitePointRed", &LevelsFields::WhitePointRed}, Field{u"GammaRed", &LevelsFields::GammaRed},
-    Field{u"BlackPointGreen", &LevelsFields::BlackPointGreen},
-    Field{u"WhitePointGreen", &LevelsFields::WhitePointGreen},
-    Field{u"GammaGreen", &LevelsFields::GammaGreen}, Field{u"BlackPointBlue", &LevelsFields::BlackPointBlue},
-    Field{u"WhitePointBlue", &LevelsFields::WhitePointBlue}, Field{u"GammaBlue", &LevelsFields::GammaBlue},
-    Field{u"CurrentChannel", &LevelsFields::CurrentChannel, nullptr});
+inline constexpr auto kFields<LevelsAdjustment> =
+    std::tuple(Field{u"BlackPointRGB", &LevelsAdjustment::BlackPointRGB},
+               Field{u"WhitePointRGB", &LevelsAdjustment::WhitePointRGB},
+               Field{u"GammaRGB", &LevelsAdjustment::GammaRGB},
+               Field{u"BlackPointRed", &LevelsAdjustment::BlackPointRed},
+               Field{u"WhitePointRed", &LevelsAdjustment::WhitePointRed},
+               Field{u"GammaRed", &LevelsAdjustment::GammaRed},
+               Field{u"BlackPointGreen", &LevelsAdjustment::BlackPointGreen},
+               Field{u"WhitePointGreen", &LevelsAdjustment::WhitePointGreen},
+               Field{u"GammaGreen", &LevelsAdjustment::GammaGreen},
+               Field{u"BlackPointBlue", &LevelsAdjustment::BlackPointBlue},
+               Field{u"WhitePointBlue", &LevelsAdjustment::WhitePointBlue},
+               Field{u"GammaBlue", &LevelsAdjustment::GammaBlue},
+               Field{u"CurrentChannel", &LevelsAdjustment::CurrentChannel, nullptr});
 class CAdjustmentLayerLevelsSettings
-    : public TAdjustmentSettings<CAdjustmentLayerLevelsSettings, LevelsFields, LayerType::Levels,
+    : public TAdjustmentSettings<CAdjustmentLayerLevelsSettings, LevelsAdjustment, LayerType::Levels,
                                  &CAdjustmentLayerNames::Levels> {};
 
-struct AdvancedColorFields {
+struct AdvancedColorAdjustment {
   using Values = std::vector<int>;
 
   // For each of eight colours around the circle.
   Values Hue = Values(8), Saturation = Values(8), Lightness = Values(8);
   int Vibrance = 0;
   int activeChannel = 0;  // that the host shows
-  bool operator==(const AdvancedColorFields&) const = default;
+  bool operator==(const AdvancedColorAdjustment&) const = default;
   AdjustmentEffects MakeEffects(const EffectRequest& request) const;
 };
 template <>
-inline constexpr auto kFields<AdvancedColorFields> = std::tuple(
-    Field{u"Hue", &AdvancedColorFields::Hue}, Field{u"Saturation", &AdvancedColorFields::Saturation},
-    Field{u"Lightness", &AdvancedColorFields::Lightness}, Field{u"Vibrance", &AdvancedColorFields::Vibrance},
-    Field{u"activeChannel", &AdvancedColorFields::activeChannel, u"ActiveChannel"});
+inline constexpr auto kFields<AdvancedColorAdjustment> = std::tuple(
+    Field{u"Hue", &AdvancedColorAdjustment::Hue}, Field{u"Saturation", &AdvancedColorAdjustment::Saturation},
+    Field{u"Lightness", &AdvancedColorAdjustment::Lightness},
+    Field{u"Vibrance", &AdvancedColorAdjustment::Vibrance},
+    Field{u"activeChannel", &AdvancedColorAdjustment::activeChannel, u"ActiveChannel"});
 class CAdjustmentLayerAdvancedColorSettings
-    : public TAdjustmentSettings<CAdjustmentLayerAdvancedColorSettings, AdvancedColorFields,
+    : public TAdjustmentSettings<CAdjustmentLayerAdvancedColorSettings, AdvancedColorAdjustment,
                                  LayerType::AdvancedColor, &CAdjustmentLayerNames::AdvancedColor> {};
 
-struct LCEFields {
+struct LCEAdjustment {
   Real<float> Brightening, Darkening;
   RealList LightEqualizerValues = {std::vector<float>(5)};
-  bool operator==(const LCEFields&) const = default;
+  bool operator==(const LCEAdjustment&) const = default;
   AdjustmentEffects MakeEffects(const EffectRequest& request) const;
 };
 template <>
-inline constexpr auto kFields<LCEFields> = std::tuple(Field{u"Brightening", &LCEFields::Brightening},
-                                                      Field{u"Darkening", &LCEFields::Darkening},
-                                                      Field{u"LightEqualizerValues",
-                                                            &LCEFields::LightEqualizerValues});
-class CAdjustmentLayerLCESettings : public TAdjustmentSettings<CAdjustmentLayerLCESettings, LCEFields,
+inline constexpr auto kFields<LCEAdjustment> = std::tuple(Field{u"Brightening", &LCEAdjustment::Brightening},
+                                                          Field{u"Darkening", &LCEAdjustment::Darkening},
+                                                          Field{u"LightEqualizerValues",
+                                                                &LCEAdjustment::LightEqualizerValues});
+class CAdjustmentLayerLCESettings : public TAdjustmentSettings<CAdjustmentLayerLCESettings, LCEAdjustment,
                                                                LayerType::LCE, &CAdjustmentLayerNames::LCE> {
 };
 
-struct LowLightFields {
+struct LowLightAdjustment {
   RealList ScotopicWhite = {{100, 0, -50}};  // the white of the night, as L*, a* and b*
   NearPoints<std::vector<DoublePoint>> Nodes = {
       {{0, 0.5}, {0.15, 0.5}, {0.4, 0.5}, {0.6, 0.5}, {0.8, 0.5}, {1, 0.5}}};
   RealList Curve = {std::vector<float>(256)};  // how much night there is at each brightness
-  bool operator==(const LowLightFields&) const = default;
+  bool operator==(const LowLightAdjustment&) const = default;
   AdjustmentEffects MakeEffects(const EffectRequest& request) const;
 };
 template <>
-inline constexpr auto kFields<LowLightFields> = std::tuple(Field{u"ScotopicWhite",
-                                                                 &LowLightFields::ScotopicWhite, nullptr},
-                                                           Field{u"Nodes", &LowLightFields::Nodes, nullptr},
-                                                           Field{u"Curve", &LowLightFields::Curve, nullptr});
+inline constexpr auto kFields<LowLightAdjustment> =
+    std::tuple(Field{u"ScotopicWhite", &LowLightAdjustment::ScotopicWhite, nullptr},
+               Field{u"Nodes", &LowLightAdjustment::Nodes, nullptr},
+               Field{u"Curve", &LowLightAdjustment::Curve, nullptr});
 class CAdjustmentLayerLowLightSettings
-    : public TAdjustmentSettings<CAdjustmentLayerLowLightSettings, LowLightFields, LayerType::LowLight,
+    : public TAdjustmentSettings<CAdjustmentLayerLowLightSettings, LowLightAdjustment, LayerType::LowLight,
                                  &CAdjustmentLayerNames::LowLight> {};

@@ -1,15 +1,15 @@
 // How a kind of adjustment is made: `Fields` is a record with defaults, a comparison and a list of its
 // fields, and all else follows.
-//   struct VignetteFields {
+//   struct VignetteAdjustment {
 //     int Strength = 0, Distance = 0, Shape = 0;
-//     bool operator==(const VignetteFields&) const = default;
+//     bool operator==(const VignetteAdjustment&) const = default;
 //     AdjustmentEffects MakeEffects(const EffectRequest& request) const;  // in AdjustmentEffects.cpp
 //   };
 //   template <>
-//   inline constexpr auto kFields<VignetteFields> = std::tuple(Field{u"Strength", ...}, ...);
+//   inline constexpr auto kFields<VignetteAdjustment> = std::tuple(Field{u"Strength", ...}, ...);
 //   class CAdjustmentLayerVignetteSettings
-//       : public TAdjustmentSettings<CAdjustmentLayerVignetteSettings, VignetteFields, LayerType::Vignette,
-//                                    &CAdjustmentLayerNames::Vignette> {};
+//       : public TAdjustmentSettings<CAdjustmentLayerVignetteSettings, VignetteAdjustment,
+//                                    LayerType::Vignette, &CAdjustmentLayerNames::Vignette> {};
 #pragma once
 
 #include <algorithm>

@@ -18,7 +18,7 @@ void ReadNodes(CCommandXMLParser& document, const char16_t* color, std::vector<D
 
 }  // namespace
 
-RealList CurvesFields::MakeRamp() {
+RealList CurvesAdjustment::MakeRamp() {
   RealList ramp = {std::vector<float>(256, 1)};
   for (size_t i = 0; i < 255; ++i) ramp[i] = static_cast<float>(i) * (1 / 255.0f);
   return ramp;

@@ -4,7 +4,7 @@
 #include "filters/framework/params/FieldRules.h"
 #include "layers/AdjustmentSettingsOf.h"
 
-struct CurvesFields {
+struct CurvesAdjustment {
   using Nodes = NearPoints<std::vector<DoublePoint>>;
 
   // What changes nothing: 256 values from 0 to 1, and a straight line from the lower left to the upper right.
@@ -16,23 +16,23 @@ struct CurvesFields {
         BlueNodeValues = MakeEnds();
   int CurrentChannel = 3;  // that the host shows
   int ShowHistogram = 1;
-  bool operator==(const CurvesFields&) const = default;
+  bool operator==(const CurvesAdjustment&) const = default;
   AdjustmentEffects MakeEffects(const EffectRequest& request) const;
 };
 template <>
-inline constexpr auto kFields<CurvesFields> =
-    std::tuple(Field{u"Red", &CurvesFields::Red, u"RedCurveArray"},
-               Field{u"Green", &CurvesFields::Green, u"GreenCurveArray"},
-               Field{u"Blue", &CurvesFields::Blue, u"BlueCurveArray"},
-               Field{u"RGBNodeValues", &CurvesFields::RGBNodeValues, nullptr},
-               Field{u"RedNodeValues", &CurvesFields::RedNodeValues, nullptr},
-               Field{u"GreenNodeValues", &CurvesFields::GreenNodeValues, nullptr},
-               Field{u"BlueNodeValues", &CurvesFields::BlueNodeValues, nullptr},
-               Field{u"CurrentChannel", &CurvesFields::CurrentChannel},
-               Field{u"ShowHistogram", &CurvesFields::ShowHistogram});
+inline constexpr auto kFields<CurvesAdjustment> =
+    std::tuple(Field{u"Red", &CurvesAdjustment::Red, u"RedCurveArray"},
+               Field{u"Green", &CurvesAdjustment::Green, u"GreenCurveArray"},
+               Field{u"Blue", &CurvesAdjustment::Blue, u"BlueCurveArray"},
+               Field{u"RGBNodeValues", &CurvesAdjustment::RGBNodeValues, nullptr},
+               Field{u"RedNodeValues", &CurvesAdjustment::RedNodeValues, nullptr},
+               Field{u"GreenNodeValues", &CurvesAdjustment::GreenNodeValues, nullptr},
+               Field{u"BlueNodeValues", &CurvesAdjustment::BlueNodeValues, nullptr},
+               Field{u"CurrentChannel", &CurvesAdjustment::CurrentChannel},
+               Field{u"ShowHistogram", &CurvesAdjustment::ShowHistogram});
 
 class CAdjustmentLayerCurvesSettings
-    : public TAdjustmentSettings<CAdjustmentLayerCurvesSettings, CurvesFields, LayerType::Curves,
+    : public TAdjustmentSettings<CAdjustmentLayerCurvesSettings, CurvesAdjustment, LayerType::Curves,
                                  &CAdjustmentLayerNames::Curves> {
  public:
   void ReadParameters(CCommandXMLParser& document) override;

@@ -13,16 +13,16 @@ extern const PhotoEffectInfo* PhotoEffectTable;
 // Null for a number that is none.
 const PhotoEffectInfo* FindPhotoEffect(uint32_t index);
 
-struct PhotoEffectFields {
+struct PhotoEffectAdjustment {
   uint32_t photoEffectIndex = 0;
-  bool operator==(const PhotoEffectFields&) const = default;
+  bool operator==(const PhotoEffectAdjustment&) const = default;
   AdjustmentEffects MakeEffects(const EffectRequest& request) const;
 };
 template <>
-inline constexpr auto kFields<PhotoEffectFields> = std::tuple();  // the name is written by the class
+inline constexpr auto kFields<PhotoEffectAdjustment> = std::tuple();  // the name is written by the class
 
 class CAdjustmentLayerPhotoEffectSettings
-    : public TAdjustmentSettings<CAdjustmentLayerPhotoEffectSettings, PhotoEffectFields,
+    : public TAdjustmentSettings<CAdjustmentLayerPhotoEffectSettings, PhotoEffectAdjustment,
                                  LayerType::PhotoEffect, &CAdjustmentLayerNames::PhotoEffect> {
  public:
   CXMLNode* WriteXml(CXMLNode* parent) const override;

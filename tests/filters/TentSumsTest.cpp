@@ -7,7 +7,7 @@ namespace {
 // Lines side by side, each pixel's samples behind those of the pixel before.
 template <class Sample, class Sum>
 std::vector<Sample> Blur(const std::vector<Sample>& samples, int lanes, const Tent<Sum>& tent,
-                         Rounding rounding, int firstLine, int lines) {
+                         TentRounding rounding, int firstLine, int lines) {
   int length = static_cast<int>(samples.size()) / lanes;
   std::vector<Sample> result(samples.size());
   TentSums<Sum, Sample>(tent, lines, rounding, true)
@@ -24,7 +24,7 @@ void ExpectLinesAsAlone() {
   for (int length : {1, 9, 60}) {
     std::vector<Sample> samples(kLines * length);
     for (size_t i = 0; i < samples.size(); ++i) samples[i] = static_cast<Sample>(i * i * 7919 / 13);
-    for (Rounding rounding : {Rounding::kNearest, Rounding::kDown, Rounding::kDivided}) {
+    for (TentRounding rounding : {TentRounding::kNearest, TentRounding::kDown, TentRounding::kDivided}) {
       for (const Tent<float>& tent : {Tent<float>{.reach = 4, .share = 0.3f, .weight = 18.7f},
                                       Tent<float>{.reach = 750, .share = 0.7f, .weight = 563550.7f}}) {
         SCOPED_TRACE(std::to_string(length) + " pixels, rounding " + std::to_string(int(rounding)) +
@@ -57,8 +57,8 @@ TEST(TentSums, FloatsHoldTheSumsOfBytes) {
     const Tent<double> exact = {.reach = reach, .weight = weight, .bias = bias};
     const Tent<float> quick = {
         .reach = reach, .weight = static_cast<float>(weight), .bias = static_cast<float>(bias)};
-    EXPECT_EQ(Blur(samples, kLines, quick, Rounding::kDivided, 0, kLines),
-              Blur(samples, kLines, exact, Rounding::kDivided, 0, kLines))
+    EXPECT_EQ(Blur(samples, kLines, quick, TentRounding::kDivided, 0, kLines),
+              Blur(samples, kLines, exact, TentRounding::kDivided, 0, kLines))
         << reach;
   }
 }

@@ -17,15 +17,15 @@ AdjustmentCase Case(const char* name, const typename Settings::FieldsRecord& wea
 }
 
 // A curve through 0 and 1; with a strength of 1 it leaves neither light nor shade.
-CurvesFields MakeCurves(float strength) {
-  CurvesFields fields;
+CurvesAdjustment MakeCurves(float strength) {
+  CurvesAdjustment fields;
   for (float& value : fields.Red) value += strength * 0.15f * std::sin(value * 6.2832f);
   for (float& value : fields.Blue) value -= strength * 0.15f * std::sin(value * 6.2832f);
   return fields;
 }
 
-LowLightFields MakeNight(float strength) {
-  LowLightFields fields;
+LowLightAdjustment MakeNight(float strength) {
+  LowLightAdjustment fields;
   for (float& value : fields.Curve) value = strength;
   return fields;
 }

@@ -215,7 +215,7 @@ TEST_F(AdjustmentKindsTest, CurvesCommandsBringTheirNodes) {
       "id=\"NumGreenNodes\">0</int>"
       "<floatingPoint-array id=\"RedCurveArray\">2 0.5 0.75 </floatingPoint-array>");
   const CAdjustmentLayerCurvesSettings fresh;
-  EXPECT_EQ(curves.RGBNodeValues, (CurvesFields::Nodes{{{0.25, 1}, {1, 0}, {1, 0}}}));
+  EXPECT_EQ(curves.RGBNodeValues, (CurvesAdjustment::Nodes{{{0.25, 1}, {1, 0}, {1, 0}}}));
   EXPECT_EQ(curves.RedNodeValues, fresh.RedNodeValues);
   EXPECT_EQ(curves.BlueNodeValues, fresh.BlueNodeValues);
   EXPECT_TRUE(curves.GreenNodeValues.empty());

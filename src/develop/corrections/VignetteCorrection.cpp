@@ -101,10 +101,10 @@ bool CVignetteCorrection::Render(const CDIB& source, const CDIB& output,
   const bool isWide = source.GetBitCount() == 64, multiplies = isWide && params.m_bUseWhiteLevel;
   const bool darkens = strength < 0;
   const int amount = static_cast<int>(2.56 * std::abs(strength)) - 1;
-  const VignetteShape shape = {.size = IsPart(params) ? params.m_sizeFull : source.GetSize(),
-                               .radius = params.m_nRadius / 2,
-                               .amount = multiplies ? amount * 256 : amount,
-                               .hasWords = multiplies};
+  const VignetteGainsShape shape = {.size = IsPart(params) ? params.m_sizeFull : source.GetSize(),
+                                    .radius = params.m_nRadius / 2,
+                                    .amount = multiplies ? amount * 256 : amount,
+                                    .hasWords = multiplies};
   if (!m_gains || m_shape != shape) {
     m_gains = MakeVignetteGains(shape);
     m_shape = shape;

@@ -31,7 +31,7 @@ class CVignetteCorrection : public TFilter<CVignetteCorrection, CVignetteCorrect
 
   bool Render(const CDIB& source, const CDIB& output, const CVignetteCorrectionParams& params) override;
 
-  VignetteShape m_shape;
+  VignetteGainsShape m_shape;
   CDIBHandle m_gains;
   Levels<uint8_t> m_levels8;
   Levels<uint16_t> m_levels16;

@@ -18,7 +18,7 @@ constexpr int kCopies = 30, kSeed = 1;
 
 // The gains from the corner inwards.
 template <class Level>
-std::vector<Level> MakeProfile(const VignetteShape& shape, int length) {
+std::vector<Level> MakeProfile(const VignetteGainsShape& shape, int length) {
   const int reach = std::clamp(SaturateToInt(shape.radius * 0.01 * 2 * length), 1, length);
   std::vector<float> curve(length);
   FillGaussianCurve(0, 0, static_cast<float>(shape.amount), static_cast<float>(reach) / 4, curve);
@@ -81,7 +81,7 @@ bool Fill(const CDIB& gains, SIZE size, double diagonal, const auto& pickProfile
 
 }  // namespace
 
-CDIBHandle MakeVignetteGains(const VignetteShape& shape) {
+CDIBHandle MakeVignetteGains(const VignetteGainsShape& shape) {
   const SIZE size = shape.size;
   const double diagonal = std::hypot(size.cx / 2, size.cy / 2);
   const int length = std::max(static_cast<int>(diagonal + 0.5), 1);

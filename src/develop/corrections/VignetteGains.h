@@ -4,17 +4,17 @@
 #include "imaging/core/DIBHandle.h"
 #include "platform/Types.h"
 
-struct VignetteShape {
+struct VignetteGainsShape {
   SIZE size = {};
   int radius = 0;         // in per cents of the diagonal: how far it reaches from the corners
   int amount = 0;         // what the corners get
   bool hasWords = false;  // 16 bits for each pixel, else 8
-  bool operator==(const VignetteShape&) const = default;
+  bool operator==(const VignetteGainsShape&) const = default;
 };
 
 // A grey picture whose last row goes through the middle; the rows behind it are those before it. With 8 bits
 // neighbouring values are strewn into each other, so that no rings are seen. Empty when memory is short.
-CDIBHandle MakeVignetteGains(const VignetteShape& shape);
+CDIBHandle MakeVignetteGains(const VignetteGainsShape& shape);
 
 // The row of that picture for one of the whole image.
 inline int GetVignetteRow(int height, int row) {

@@ -56,11 +56,11 @@ class Passes {
   int Height() const { return m_source.GetHeight(); }
 
   // How a sum becomes a sample; images in strips cut off what others round.
-  Rounding GetRounding(bool inRows) const {
-    if (m_wholeWeights) return Rounding::kDivided;
-    if (kChannels == 1) return m_roundGreys ? Rounding::kNearest : Rounding::kDivided;
-    if (!m_source.IsStriped() && !m_output.IsStriped()) return Rounding::kNearest;
-    return inRows ? Rounding::kDivided : Rounding::kDown;
+  TentRounding GetRounding(bool inRows) const {
+    if (m_wholeWeights) return TentRounding::kDivided;
+    if (kChannels == 1) return m_roundGreys ? TentRounding::kNearest : TentRounding::kDivided;
+    if (!m_source.IsStriped() && !m_output.IsStriped()) return TentRounding::kNearest;
+    return inRows ? TentRounding::kDivided : TentRounding::kDown;
   }
 
   // The loop over bundles of lines; it tells of the lines that are done, of both passes.

@@ -16,7 +16,7 @@ struct Tent {
   Sum bias = 0;   // goes into every sum
 };
 
-enum class Rounding {
+enum class TentRounding {
   kNearest,
   kDown,     // times one by the weight, cut off
   kDivided,  // divided by it, cut off
@@ -32,7 +32,7 @@ struct TentStep {
 template <class Sum, class Sample>
 struct TentResult {
   Sample* to;  // null while the sums are still filled
-  Rounding rounding;
+  TentRounding rounding;
   Sum weight;
   // What the sum holds of pixels beyond the edges, which are those at the edges.
   const Sample *first, *last;
@@ -62,8 +62,8 @@ void WriteResult(const TentResult<Sum, Sample>& result, const Sum* total, int la
     // A double holds these whole numbers exactly.
     double beyond = double{result.firstWeight} * result.first[i] + double{result.lastWeight} * result.last[i];
     Sum value = total[i] - static_cast<Sum>(beyond);
-    value = result.rounding == Rounding::kDivided ? value / result.weight : value * (1 / result.weight);
-    if (result.rounding == Rounding::kNearest) value += Sum{0.5};
+    value = result.rounding == TentRounding::kDivided ? value / result.weight : value * (1 / result.weight);
+    if (result.rounding == TentRounding::kNearest) value += Sum{0.5};
     result.to[i] =
         static_cast<Sample>(std::clamp<int>(static_cast<int>(value), 0, std::numeric_limits<Sample>::max()));
   }
@@ -79,7 +79,7 @@ int MakeStepWide(const TentStep<uint16_t>&, const TentState<float>&, const TentR
 template <class Sum, class Sample>
 class TentSums {
  public:
-  TentSums(const Tent<Sum>& tent, int lanes, Rounding rounding, bool renormalize)
+  TentSums(const Tent<Sum>& tent, int lanes, TentRounding rounding, bool renormalize)
       : m_tent(tent),
         m_lanes(lanes),
         m_rounding(rounding),
@@ -134,7 +134,7 @@ class TentSums {
 
   const Tent<Sum> m_tent;
   const int m_lanes;
-  const Rounding m_rounding;
+  const TentRounding m_rounding;
   const bool m_renormalize;
   std::vector<Sample> m_nothing;
   std::vector<Sum> m_total, m_slope;

@@ -36,7 +36,7 @@ AVX2 int Make(const TentStep<Sample>& step, const TentState<float>& state,
   constexpr int kVectors = 4 / sizeof(Sample), kGroup = 8 * kVectors;
   const __m256 share = _mm256_set1_ps(state.share);
   const __m256 weight = _mm256_set1_ps(result.weight), factor = _mm256_set1_ps(1 / result.weight);
-  const __m256 half = _mm256_set1_ps(result.rounding == Rounding::kNearest ? 0.5f : 0);
+  const __m256 half = _mm256_set1_ps(result.rounding == TentRounding::kNearest ? 0.5f : 0);
   const Sample* edge = result.firstWeight > 0 ? result.first : result.last;
   const float beyond = result.firstWeight + result.lastWeight;
 
@@ -64,8 +64,8 @@ AVX2 int Make(const TentStep<Sample>& step, const TentState<float>& state,
     }
     __m256i samples[kVectors];
     for (int v = 0; v < kVectors; ++v) {
-      __m256 value = result.rounding == Rounding::kDivided ? _mm256_div_ps(total[v], weight)
-                                                           : _mm256_mul_ps(total[v], factor);
+      __m256 value = result.rounding == TentRounding::kDivided ? _mm256_div_ps(total[v], weight)
+                                                               : _mm256_mul_ps(total[v], factor);
       samples[v] = _mm256_cvttps_epi32(_mm256_add_ps(value, half));
     }
     Store(result.to + i, samples);

@@ -9,7 +9,7 @@
 namespace {
 
 template <class Sample>
-void GetRunLengths(const Sample* first, SampleRun* runs, int n, int step) {
+void GetRunLengths(const Sample* first, RunLength* runs, int n, int step) {
   for (int i = n - 1; i >= 0; --i) {
     int value = first[int64_t{i} * step];
     bool goesOn = i + 1 < n && runs[i + 1].value == value;
@@ -30,7 +30,7 @@ class LineBlur {
   }
 
   template <class Sample>
-  void Blur(const std::vector<SampleRun>& runs, Sample* out, int step) const {
+  void Blur(const std::vector<RunLength>& runs, Sample* out, int step) const {
     const int last = static_cast<int>(runs.size()) - 1;
     for (int at = 0; at <= last; ++at, out += step) {
       const int first = std::max(at - m_reach, 0), end = std::min(at + m_reach, last) + 1;
@@ -65,10 +65,10 @@ bool BlurPixels(const CDIB& source, const CDIB& result, int radius, const Progre
   const LineBlur blur(radius);
   struct Scratch {
     std::vector<Channel> line;
-    std::vector<SampleRun> runs;
+    std::vector<RunLength> runs;
   };
   std::vector<Scratch> scratch(GetOmpMaxThreads());
-  auto getRuns = [](const Channel* first, std::vector<SampleRun>& runs, int step) {
+  auto getRuns = [](const Channel* first, std::vector<RunLength>& runs, int step) {
     GetRunLengths(first, runs.data(), static_cast<int>(runs.size()), step);
   };
 
@@ -129,9 +129,9 @@ std::vector<int> BuildGaussianKernel255(double sigma) {
   return kernel;
 }
 
-void GetRunLengths8(const uint8_t* first, SampleRun* runs, int n, int step) {
+void GetRunLengths8(const uint8_t* first, RunLength* runs, int n, int step) {
   GetRunLengths(first, runs, n, step);
 }
-void GetRunLengths16(const uint16_t* first, SampleRun* runs, int n, int step) {
+void GetRunLengths16(const uint16_t* first, RunLength* runs, int n, int step) {
   GetRunLengths(first, runs, n, step);
 }

@@ -20,10 +20,10 @@ bool IP_GaussianBlur16(const CDIBHandle& source, const CDIBHandle& result, int r
 // Weights of up to 255 in the middle, as far out as they are above 0.
 std::vector<int> BuildGaussianKernel255(double sigma);
 
-struct SampleRun {
+struct RunLength {
   int remaining;  // from this sample to the last one of the same value
   int value;
 };
 // One for each of n samples, which lie `step` apart.
-void GetRunLengths8(const uint8_t* first, SampleRun* runs, int n, int step);
-void GetRunLengths16(const uint16_t* first, SampleRun* runs, int n, int step);
+void GetRunLengths8(const uint8_t* first, RunLength* runs, int n, int step);
+void GetRunLengths16(const uint16_t* first, RunLength* runs, int n, int step);
