@@ -28,7 +28,7 @@ namespace {
 // In pixels of a screen with 96 dots per inch.
 constexpr int kMargin = 12, kBarHeight = 60, kButtonHeight = 28, kUploadWidth = 150, kOtherWidth = 84;
 constexpr int kCellWidth = 172, kCellHeight = 158, kThumbnailWidth = 148, kThumbnailHeight = 112;
-constexpr int kWindowWidth = 3 * kCellWidth + 32, kWindowHeight = 2 * kCellHeight + kBarHeight;
+constexpr int kClientWidth = 3 * kCellWidth + 32, kClientHeight = 2 * kCellHeight + kBarHeight;
 
 enum Control { kList = 100, kCount, kUpload, kAbout, kHelp };
 
@@ -50,10 +50,12 @@ CPhotoWindow::CPhotoWindow(CUploaderModule& uploader, const std::vector<std::str
     return RegisterClassExW(&description);
   }();
   static_cast<void>(s_class);
+  constexpr DWORD kStyle = WS_CAPTION | WS_SYSMENU | WS_THICKFRAME | WS_CLIPCHILDREN;
+  RECT frame = {0, 0, Scaled(kClientWidth), Scaled(kClientHeight)};
+  AdjustWindowRectEx(&frame, kStyle, FALSE, WS_EX_CONTROLPARENT);
   m_window =
-      CreateWindowExW(WS_EX_CONTROLPARENT, u"PhotoWindow", u"照片",
-                      WS_CAPTION | WS_SYSMENU | WS_THICKFRAME | WS_CLIPCHILDREN, CW_USEDEFAULT, CW_USEDEFAULT,
-                      Scaled(kWindowWidth), Scaled(kWindowHeight), nullptr, nullptr, nullptr, this);
+      CreateWindowExW(WS_EX_CONTROLPARENT, u"PhotoWindow", u"照片", kStyle, CW_USEDEFAULT, CW_USEDEFAULT,
+                      frame.right - frame.left, frame.bottom - frame.top, nullptr, nullptr, nullptr, this);
   if (!m_window) throw std::runtime_error("the window can't be shown");
   AddControls();
   Arrange();
