@@ -1,6 +1,7 @@
 #include "platform/controls/Edit.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "platform/controls/Control.h"
 #include "platform/controls/DialogCodes.h"
@@ -58,6 +59,7 @@ class Edit : public Control {
   void ShowScroll();
   void ShowCaret();
 
+  void TypeUnit(char16_t unit);
   void Type(std::u16string text);
   void Remove(int from, int to);
   void Changed();
@@ -69,7 +71,8 @@ class Edit : public Control {
   LRESULT GetDialogCode(const MSG* message) const;
 
   EditText m_text;
-  int m_limit = 0;  // 0 is none
+  int m_limit = 0;           // 0 is none
+  char16_t m_firstHalf = 0;  // of a character whose second half is yet to come
   std::vector<CaretStop> m_stops = {{0, 0, 0}};
   int m_lineHeight = 1;
   int m_firstLine = 0, m_left = 0;  // what is scrolled away
@@ -158,7 +161,7 @@ LRESULT Edit::Handle(UINT message, WPARAM wParam, LPARAM lParam) {
     case WM_CHAR:
       if (GetKeyState(VK_CONTROL) < 0 && wParam != u'\r') return 0;
       if (wParam == u'\r' && IsMultiline()) Type(u"\r\n");
-      if (wParam >= u' ' && wParam != 0x7F) Type(std::u16string(1, static_cast<char16_t>(wParam)));
+      if (wParam >= u' ' && wParam != 0x7F) TypeUnit(static_cast<char16_t>(wParam));
       return 0;
     case WM_COPY: Copy(); return 0;
     case WM_PASTE: Paste(); return 0;
@@ -398,6 +401,17 @@ bool Edit::Key(int key) {
   if (command) SendMessageW(m_window, command, 0, 0);
   if (key == 'A') SendMessageW(m_window, EM_SETSEL, 0, -1);
   return command || key == 'A';
+}
+
+// Emojis come in two halves, and only together do they fit or not.
+void Edit::TypeUnit(char16_t unit) {
+  const char16_t first = std::exchange(m_firstHalf, 0);
+  if ((unit & 0xFC00) == 0xD800)
+    m_firstHalf = unit;
+  else if ((unit & 0xFC00) != 0xDC00)
+    Type({unit});
+  else if (first)
+    Type({first, unit});
 }
 
 void Edit::Type(std::u16string text) {

@@ -21,7 +21,8 @@ void EditText::Insert(const std::u16string& text) {
   m_text.replace(static_cast<size_t>(change.place), change.removed.size(), text);
   m_anchor = m_caret = change.place + static_cast<int>(text.size());
   // What is typed in one go is taken back in one go.
-  if (!m_changes.empty() && change.removed.empty() && text.size() == 1) {
+  bool isCharacter = text.size() == 1 || (text.size() == 2 && (text[0] & 0xFC00) == 0xD800);
+  if (!m_changes.empty() && change.removed.empty() && isCharacter) {
     Change& last = m_changes.back();
     if (!last.inserted.empty() && last.place + static_cast<int>(last.inserted.size()) == change.place) {
       last.inserted += text;

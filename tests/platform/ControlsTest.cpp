@@ -230,6 +230,15 @@ TEST_F(ControlsTest, FieldsKeepTheirLimit) {
     EXPECT_EQ(Text(field), row.after) << row.name;
     DestroyWindow(field);
   }
+  // What is typed comes in halves.
+  HWND field = Add(u"Edit", 0, {10, 10, 200, 33}, 5, u"");
+  SetFocus(field);
+  SendMessageW(field, EM_LIMITTEXT, 4, 0);
+  m_desktop.Type(u"a\U0001F600\U0001F600b");
+  m_desktop.RunUntilIdle();
+  EXPECT_EQ(Text(field), "a😀b");
+  SendMessageW(field, WM_UNDO, 0, 0);
+  EXPECT_EQ(Text(field), "") << "typed in one go";
 }
 
 TEST_F(ControlsTest, FieldsPlaceTheCaretByMouse) {
