@@ -1,6 +1,7 @@
 #include "platform/web/WebKitView.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "platform/desktop/Signals.h"
 #include "platform/gdi/Objects.h"
@@ -179,13 +180,15 @@ void WebKitView::OnLoad(WebKitLoadEvent stage) {
       if (!isFile) TellAddress(true);
       return;
     case WEBKIT_LOAD_FINISHED:
-      if (isFile) TellAddress(true);
+      // Behind a failure the address is that of the page before, where nobody has arrived anew.
+      if (!std::exchange(m_hasFailed, false) && isFile) TellAddress(true);
       return m_listener.OnDownload(false);
     default: return;
   }
 }
 
 bool WebKitView::OnFailure(WebKitLoadEvent, char* address, GError* error) {
+  m_hasFailed = true;
   bool isOurs = g_error_matches(error, WEBKIT_NETWORK_ERROR, WEBKIT_NETWORK_ERROR_CANCELLED) ||
                 g_error_matches(error, WEBKIT_POLICY_ERROR,
                                 WEBKIT_POLICY_ERROR_FRAME_LOAD_INTERRUPTED_BY_POLICY_CHANGE);

@@ -51,6 +51,7 @@ class WebKitView : public WebView {
   WebKitWebView* m_view;
   GdkRectangle m_place = {0, 0, 1, 1};
   std::string m_told;
+  bool m_hasFailed = false;  // what was loading, and its end is yet to be told
 };
 
 }  // namespace platform

@@ -155,8 +155,16 @@ TEST_F(OnScreenPagesTest, ComeFromLocalFiles) {
   WriteText(m_folder.path + "/载入 page.htm", "<title>Loading</title>");
   Go(platform::Utf8(m_folder.Drive()) + "\\载入 page.htm?GOTO_URL=https://a/b?c=%20d&e");
   ASSERT_TRUE(Wrote("title Loading"));
-  EXPECT_TRUE(m_browser.Has("at file://" + m_folder.path +
-                            "/%E8%BD%BD%E5%85%A5%20page.htm?GOTO_URL=https://a/b?c=%20d&e"));
+  const std::string arrival =
+      "at file://" + m_folder.path + "/%E8%BD%BD%E5%85%A5%20page.htm?GOTO_URL=https://a/b?c=%20d&e";
+  EXPECT_TRUE(m_browser.Has(arrival));
+
+  // When the next page doesn't come, this one isn't told of again: it would lead there for ever.
+  const std::string stranger = m_site.GetAddress("/start", "127.0.0.1");
+  Go(stranger);
+  ASSERT_TRUE(Wrote("error 0 " + stranger));
+  ASSERT_TRUE(Wrote("at " + stranger));
+  EXPECT_EQ(std::ranges::count(m_browser.lines, arrival), 1);
 }
 
 TEST_F(OnScreenPagesTest, SaveNothing) {
