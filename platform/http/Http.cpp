@@ -1,5 +1,7 @@
 #include "platform/http/Http.h"
 
+#include <openssl/crypto.h>
+
 #include <algorithm>
 #include <atomic>
 
@@ -32,6 +34,10 @@ struct Request : Object {
     return *transfer;
   }
 };
+
+// At the end of the process OpenSSL would free what transfers still use, whose threads go on until the last
+// moment. Its very first call decides that, and somebody may need it before there is a session.
+[[gnu::constructor]] void KeepSslToTheEnd() { OPENSSL_init_crypto(OPENSSL_INIT_NO_ATEXIT, nullptr); }
 
 constexpr DWORD kNoConnection = 12029;  // what callers of these functions know
 

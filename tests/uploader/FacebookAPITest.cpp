@@ -204,6 +204,24 @@ TEST_F(FacebookAPITest, NothingWaitsOnceItIsCancelled) {
   }
 }
 
+// Threads go on until the last moment, and must find what they use.
+TEST_F(FacebookAPITest, TheHostMayEndWhileRequestsRun) {
+  GTEST_FLAG_SET(death_test_style, "threadsafe");
+  auto endMeanwhile = [&] {
+    std::atomic<int> users = 0;
+    auto ask = [&] {
+      FacebookAPI api(InternetOpenW(u"", INTERNET_OPEN_TYPE_PRECONFIG, nullptr, nullptr, 0));
+      FacebookUser user;
+      while (true) users += api.GetUserInfo(m_token, &user) == kServiceOk;
+    };
+    for (int i = 0; i < 4; ++i) std::thread(ask).detach();
+    while (users < 20) std::this_thread::yield();
+    std::filesystem::remove_all(m_folder.path);
+    std::exit(0);
+  };
+  EXPECT_EXIT(endMeanwhile(), testing::ExitedWithCode(0), "");
+}
+
 TEST_F(FacebookAPITest, AnAnswerWithoutEndIsNone) {
   platform::SetHttpTimeouts(5000, 500);
   for (int pause : {0, 20}) {
