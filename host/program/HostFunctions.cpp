@@ -6,12 +6,15 @@
 #include <algorithm>
 #include <cstring>
 #include <filesystem>
+#include <mutex>
+#include <utility>
 
 #include "host/decoder/Failure.h"
 #include "host/program/HostPicture.h"
 #include "host/program/WriteJpeg.h"
 #include "platform/GlobalMemory.h"
 #include "platform/files/Paths.h"
+#include "platform/files/SettledFile.h"
 #include "platform/gdi/BitmapHeaders.h"
 #include "platform/text/Unicode.h"
 
@@ -74,20 +77,40 @@ int GetMetadataValue(const char* path, int, HostMetadataRequest* request) {
   });
 }
 
+// Made for copies whose names were taken. The list outlives all threads: some may be at work when the process
+// ends.
+struct OwnFolders {
+  std::mutex lock;
+  std::vector<std::string> paths;
+};
+OwnFolders& GetOwnFolders() {
+  static auto* folders = new OwnFolders;
+  return *folders;
+}
+
+bool MakeFile(const std::string& path) {
+  const int file = open(path.c_str(), O_CREAT | O_EXCL | O_RDWR | O_CLOEXEC, 0600);
+  if (file >= 0) close(file);
+  return file >= 0;
+}
+
 // Named after the photo, since the name goes out with it.
 std::string MakeTemporaryFile(const std::string& photo) {
-  std::string name = std::filesystem::path(photo).stem();
-  if (name.size() > 100) name = "photo";
-  const std::filesystem::path folder = std::filesystem::temp_directory_path();
-  std::string path = folder / (name + ".jpg");
-  int file = open(path.c_str(), O_CREAT | O_EXCL | O_RDWR | O_CLOEXEC, 0600);
-  if (file < 0) {  // somebody has one of that name
-    path = folder / (name + "-XXXXXX.jpg");
-    file = mkstemps(path.data(), 4);
+  const std::string folder = std::filesystem::temp_directory_path() / "";
+  std::string ownFolder = folder + "photo-XXXXXX",
+              name = std::filesystem::path(photo).stem().native() + ".jpg";
+  // The caller's room ends there, wherever the file will lie.
+  auto fits = [&] { return platform::Utf8(platform::DrivePath(ownFolder + '/' + name)).size() < MAX_PATH; };
+  if (!fits()) name = "photo.jpg";
+  if (!fits()) throw CFailure{CFailure::NotWritten};
+  if (MakeFile(folder + name)) return folder + name;
+  if (!mkdtemp(ownFolder.data())) throw CFailure{CFailure::NotWritten};
+  {
+    std::lock_guard guard(GetOwnFolders().lock);
+    GetOwnFolders().paths.push_back(ownFolder);
   }
-  if (file < 0) throw CFailure{CFailure::NotWritten};
-  close(file);
-  return path;
+  if (!MakeFile(ownFolder + '/' + name)) throw CFailure{CFailure::NotWritten};
+  return ownFolder + '/' + name;
 }
 
 int ConvertToJpeg(const char* path, const DWORD* limits, int, char* written, HostProgress progress,
@@ -95,17 +118,25 @@ int ConvertToJpeg(const char* path, const DWORD* limits, int, char* written, Hos
   return Answer([&] {
     SIZE size = {static_cast<LONG>(limits[0]), static_cast<LONG>(limits[1])};
     std::string photo = ToLocal(path);
-    CHostPicture picture(photo);
     auto goOn = [&](int percent) { return !progress || progress(context, percent); };
-    Pixels pixels = picture.Decode(size, [&](int percent) { return goOn(percent / 2); });
-    pixels.colorProfile = picture.ReadColorProfile();
-    std::string target = MakeTemporaryFile(photo), drive = platform::Utf8(platform::DrivePath(target));
-    if (drive.size() >= MAX_PATH) {
-      std::filesystem::remove(target);
-      throw CFailure{CFailure::NotWritten};
-    }
+    Pixels pixels;
+    CFailure failure = {CFailure::DamagedFile};
+    auto read = [&] {
+      try {
+        CHostPicture picture(photo);
+        pixels = picture.Decode(size, [&](int percent) { return goOn(percent / 2); });
+        pixels.colorProfile = picture.ReadColorProfile();
+        return true;
+      } catch (CFailure reason) {
+        failure = reason;
+        return false;
+      }
+    };
+    if (!platform::ReadSettled(platform::DrivePath(photo).c_str(), read, [&] { return goOn(0); }))
+      throw failure;
+    const std::string target = MakeTemporaryFile(photo);
     WriteJpeg(pixels, target, [&](int percent) { return goOn(50 + percent / 2); });
-    std::strcpy(written, drive.c_str());
+    std::strcpy(written, platform::Utf8(platform::DrivePath(target)).c_str());
   });
 }
 
@@ -122,6 +153,13 @@ HostCallbacks GetHostFunctions() {
   callbacks.GetMetadataValue = GetMetadataValue;
   callbacks.ConvertToJpeg = ConvertToJpeg;
   return callbacks;
+}
+
+CSelection::~CSelection() {
+  std::lock_guard guard(GetOwnFolders().lock);
+  std::error_code error;
+  for (const std::string& folder : std::exchange(GetOwnFolders().paths, {}))
+    std::filesystem::remove_all(folder, error);
 }
 
 CSelection::CSelection(const std::vector<std::string>& photos) {

@@ -12,6 +12,8 @@ HostCallbacks GetHostFunctions();
 class CSelection {
  public:
   explicit CSelection(const std::vector<std::string>& photos);
+  // What copies of photos have needed beside themselves goes, too.
+  ~CSelection();
   CSelection(const CSelection&) = delete;
 
   const std::vector<HostItem>& GetItems() const { return m_items; }

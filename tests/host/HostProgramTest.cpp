@@ -98,6 +98,35 @@ TEST_F(HostProgramTest, EveryKindOfPictureBecomesAJpegThatFits) {
   unsetenv("TMPDIR");
 }
 
+TEST_F(HostProgramTest, CopiesKeepThePhotosName) {
+  const std::string temporary = m_folder.path + "/temporary";
+  MakePhoto({60, 40}, 1, "");
+  std::string chinese, tooLong(240, 'x');
+  for (int i = 0; i < 34; ++i) chinese += "夏";
+  const struct {
+    std::string name, copy;
+  } rows[] = {{"a", "a"}, {"a", "a"}, {"a", "a"}, {chinese, chinese}, {tooLong, "photo"}, {tooLong, "photo"}};
+  std::filesystem::create_directory(temporary);
+  setenv("TMPDIR", temporary.c_str(), 1);
+  {
+    CSelection selection({});
+    for (auto& row : rows) {
+      const std::string named = m_folder.path + "/" + row.name + ".jpg";
+      std::filesystem::copy_file(m_folder.path + "/photo.jpg", named,
+                                 std::filesystem::copy_options::overwrite_existing);
+      constexpr DWORD kLimits[] = {16, 16};
+      char written[MAX_PATH] = "";
+      ASSERT_EQ(m_host.ConvertToJpeg(named.c_str(), kLimits, 0, written, nullptr, nullptr), 0);
+      const std::filesystem::path copy = platform::LocalPath(platform::Utf16(written));
+      EXPECT_EQ(copy.filename(), row.copy + ".jpg");
+      EXPECT_TRUE(std::filesystem::exists(copy));
+    }
+  }
+  // The three whose names were free at first are for the uploader to delete.
+  EXPECT_EQ(std::distance(std::filesystem::directory_iterator(temporary), {}), 3);
+  unsetenv("TMPDIR");
+}
+
 TEST_F(HostProgramTest, RawPhotosAreDevelopedAndStandUpright) {
   constexpr DWORD kLimits[] = {2048, 2048};
   const std::string photo = m_folder.path + "/photo.DNG";

@@ -4,9 +4,13 @@
 #include <gtest/gtest.h>
 #include <sys/stat.h>
 
+#include <atomic>
+#include <thread>
+
 #include "platform/Errors.h"
 #include "platform/files/FileOperation.h"
 #include "platform/files/Paths.h"
+#include "platform/files/SettledFile.h"
 #include "platform/files/Volumes.h"
 #include "tests/TempFolder.h"
 
@@ -41,6 +45,36 @@ TEST_F(Files, WhatIsWrittenIsReadBack) {
   EXPECT_EQ(std::string(buffer, count), "hello");
   EXPECT_FALSE(WriteFile(file, "x", 1, &count, nullptr));
   CloseHandle(file);
+}
+
+TEST_F(Files, NobodyGetsHalfOfWhatIsJustSaved) {
+  const std::string whole(200'000, 'x');
+  std::atomic<int> saves = 0;
+  WriteText(Local("a"), whole);
+  std::jthread other([&](std::stop_token isOver) {
+    while (!isOver.stop_requested()) {
+      std::ofstream file(Local("a"), std::ios::binary);
+      for (int part = 0; part < 4; ++part) {
+        file << whole.substr(0, whole.size() / 4) << std::flush;
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));
+      }
+      file.close();
+      ++saves;
+      std::this_thread::sleep_for(std::chrono::milliseconds(30));
+    }
+  });
+  std::string text;
+  auto read = [&] { return text = ReadText(Local("a")), true; };
+  while (saves < 10) {
+    ASSERT_TRUE(platform::ReadSettled(Path("a").c_str(), read, [] { return true; }));
+    EXPECT_EQ(text.size(), whole.size());
+  }
+  other = {};
+  // Somebody has it open and doesn't let go.
+  WriteText(Local("a"), whole);
+  std::ofstream writer(Local("a"), std::ios::app);
+  EXPECT_FALSE(platform::ReadSettled(Path("a").c_str(), read, [] { return false; }));
+  EXPECT_FALSE(platform::ReadSettled(Path("none").c_str(), read, [] { return true; }));
 }
 
 TEST_F(Files, OpeningSaysWhyItFailed) {

@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "platform/files/Files.h"
+#include "platform/files/SettledFile.h"
 #include "platform/text/Unicode.h"
 #include "uploader/service/FacebookAPI.h"
 #include "uploader/service/MultipartBody.h"
@@ -20,7 +21,7 @@ struct PhotoBytes {
 };
 
 // All of it, or false. Files of 4 GB and more are none for the service.
-bool ReadWhole(const std::u16string& path, PhotoBytes& photo) {
+bool ReadOnce(const std::u16string& path, PhotoBytes& photo) {
   HANDLE file = CreateFileW(path.c_str(), GENERIC_READ, FILE_SHARE_READ, nullptr, OPEN_EXISTING, 0, nullptr);
   if (file == INVALID_HANDLE_VALUE) return false;
   LARGE_INTEGER size = {};
@@ -36,6 +37,17 @@ bool ReadWhole(const std::u16string& path, PhotoBytes& photo) {
   }
   CloseHandle(file);
   return isRead;
+}
+
+// Not half a photo that another program is just saving.
+bool ReadWhole(const std::u16string& path, IFacebookUploadCallback* watcher, PhotoBytes& photo) {
+  auto isWanted = [&] {
+    int cancel = 0, pause = 0;
+    if (watcher) watcher->QueryState(path, &cancel, &pause);
+    return !cancel;
+  };
+  return platform::ReadSettled(
+      path.c_str(), [&] { return ReadOnce(path, photo); }, isWanted);
 }
 
 }  // namespace
@@ -103,7 +115,7 @@ class FacebookAPI::Transfer {
 int FacebookAPI::UploadPhoto(std::u16string token, std::u16string album, std::u16string file,
                              std::u16string message, IFacebookUploadCallback* callback) {
   PhotoBytes photo;
-  if (!ReadWhole(file, photo)) {
+  if (!ReadWhole(file, callback, photo)) {
     m_strLastErrorMessage = file;
     return kFileUnreadable;
   }
