@@ -1,8 +1,14 @@
 // The uploader on a real screen: the host's window, the sign-in page in its browser, and the dialogs.
+#include <dlfcn.h>
+
 #include <algorithm>
+#include <atomic>
+#include <thread>
 
 #include "host/program/PhotoWindow.h"
 #include "host/program/ScriptedUser.h"
+#include "platform/dialog/MessageBox.h"
+#include "platform/modules/Modules.h"
 #include "platform/text/Unicode.h"
 #include "platform/window/Input.h"
 #include "platform/window/Messages.h"
@@ -125,6 +131,38 @@ TEST_F(OnScreenUploaderTest, StopsWhenTheUserDeclines) {
   Run();
   EXPECT_EQ(TakeCalls(), "sign-in sign-in signed-in sign-in sign-in signed-in sign-in sign-in signed-in");
   EXPECT_TRUE(LoadToken().empty());
+}
+
+// The host is busy with a photo for longer than anybody waits. It comes back when the uploader is gone.
+TEST_F(OnScreenUploaderTest, GoesWithoutAHostThatDoesNotReturn) {
+  static std::atomic<int> s_calls = 0;
+  static std::atomic<bool> s_mayReturn = false;
+  AddPhoto("large.jpg", {2100, 100});
+  AddPhoto("next.jpg", {2100, 100});
+  StoreToken(5184000);
+  HostCallbacks host = GetHostFunctions();
+  host.ConvertToJpeg = [](const char* path, const DWORD* limits, int zero, char* written, HostProgress,
+                          void*) {
+    ++s_calls;
+    while (!s_mayReturn) std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    return GetHostFunctions().ConvertToJpeg(path, limits, zero, written, nullptr, nullptr);
+  };
+  m_user.Click(IDC_NEW_ALBUM).Type(IDC_ALBUM_NAME, "Summer").Click(IDC_UPLOAD);
+  m_user.Do("see the host at work", [] { return s_calls > 0; }).Click(IDC_STOP).Click(IDOK);
+  {
+    CSelection selection(m_photos);
+    EXPECT_EQ(CUploaderModule(MODULE_FILE).Upload(nullptr, selection.GetItems(), host), 0);
+  }
+  s_mayReturn = true;
+  auto isLoaded = [] {
+    FreeLibrary(nullptr);  // with the next call of its kind goes what threads have left
+    void* module = dlopen(MODULE_FILE, RTLD_LAZY | RTLD_NOLOAD);
+    if (module) dlclose(module);
+    return module != nullptr;
+  };
+  EXPECT_TRUE(tests::WaitUntil([&] { return !isLoaded(); }));
+  EXPECT_EQ(s_calls, 1);
+  EXPECT_TRUE(std::filesystem::is_empty(m_folder.path + "/temporary")) << "the copy that came too late";
 }
 
 }  // namespace

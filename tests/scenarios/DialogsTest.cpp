@@ -158,6 +158,7 @@ TEST_F(DialogsTest, WhenTheSignInExpiresTheRestWaitsForTheNextOne) {
                        {.on = Call::User, .nth = 2, .status = 401, .body = expired},
                        {.on = Call::User, .nth = 3, .status = 401, .body = expired}});
   NewAlbum("一");
+  Answer("2 图像上传失败。", kOk);
   Answer("加载用户信息失败。", kOk);
   m_user.Click(IDC_UPLOAD);
   WaitForSummary("所有图像上传成功。");

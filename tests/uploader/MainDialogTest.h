@@ -38,7 +38,8 @@ class MainDialogTest : public PluginTest {
 
   // Opens the dialog and runs the steps, each once everything before it has come to rest.
   void Run(std::initializer_list<Step> steps) {
-    CFacebookMainDlg dialog(&m_host.items, &m_host.callbacks, &m_service, nullptr);
+    const std::shared_ptr<IFacebookAPI> service(&m_service, [](IFacebookAPI*) {});
+    CFacebookMainDlg dialog(&m_host.items, &m_host.callbacks, service, nullptr);
     m_dialog = &dialog;
     Do(steps);
     dialog.DoModal();

@@ -17,8 +17,8 @@ inline constexpr COLORREF kPageColor = 0x252525;
 
 class CFacebookMainDlg : public CDialog {
  public:
-  CFacebookMainDlg(const std::vector<HostItem>* items, const HostCallbacks* callbacks, IFacebookAPI* api,
-                   CWnd* parent);
+  CFacebookMainDlg(const std::vector<HostItem>* items, const HostCallbacks* callbacks,
+                   std::shared_ptr<IFacebookAPI> api, CWnd* parent);
   ~CFacebookMainDlg() override;
 
   // To where the album page says.
@@ -31,7 +31,7 @@ class CFacebookMainDlg : public CDialog {
   // The user's, and what was chosen last.
   const std::vector<FacebookAlbum>& GetAlbums() const { return m_albums; }
   const AlbumChoice& GetChoice() const { return m_choice; }
-  UploadUtil& GetUpload() { return m_upload; }
+  UploadUtil& GetUpload() { return *m_upload; }
 
  protected:
   const MessageMap* GetMessageMap() const override { return &messageMap; }
@@ -69,7 +69,7 @@ class CFacebookMainDlg : public CDialog {
   const HostCallbacks* m_pCallbacks;
   std::vector<FacebookAlbum> m_albums;
   AlbumChoice m_choice;
-  UploadUtil m_upload;
+  const std::shared_ptr<UploadUtil> m_upload;
   CUploadDlg m_dlgUpload;
   CAuthorizedDlg m_dlgAuthorized;
   CDialog* m_pCurrentPage = nullptr;

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "imaging/core/DIBFactory.h"
+#include "imaging/core/DIB.h"
 #include "imaging/drawing/DrawDIB.h"
 #include "platform/controls/ListBox.h"
 #include "platform/dialog/MessageBox.h"
@@ -14,7 +14,6 @@
 #include "uploader/OpenUrl.h"
 #include "uploader/UploaderMessages.h"
 #include "uploader/UploaderTexts.h"
-#include "uploader/controls/HostThumbnail.h"
 #include "uploader/dialogs/FacebookMainDlg.h"
 
 namespace {
@@ -41,8 +40,7 @@ struct CUploadDlg::Entries {
 };
 constinit const MessageMap CUploadDlg::messageMap = {&CFacebookDialogBase::messageMap, Entries::kEntries};
 
-CUploadDlg::CUploadDlg(CFacebookMainDlg* owner, const HostCallbacks* host)
-    : CFacebookDialogBase(owner, IDD_PROGRESS), m_pHost(host) {}
+CUploadDlg::CUploadDlg(CFacebookMainDlg* owner) : CFacebookDialogBase(owner, IDD_PROGRESS) {}
 
 void CUploadDlg::DoDataExchange(CDataExchange* exchange) {
   DDX_Control(exchange, IDC_VIEW_ALBUM, m_btnView);
@@ -83,13 +81,6 @@ void CUploadDlg::ResetProgress() {
   m_btnCancel.EnableWindow();
   GetDlgItem(IDC_THUMBNAIL)->Invalidate();
   m_progress.SetPos(0);
-}
-
-void CUploadDlg::ShowThumbnail(const CString& file) {
-  CDIBHandle thumbnail = TakeThumbnail(AskHostForThumbnail(*m_pHost, file, m_thumbnailSize));
-  if (thumbnail.IsNull()) return;
-  std::lock_guard guard(m_lock);
-  m_thumbnail = std::move(thumbnail);
 }
 
 LRESULT CUploadDlg::OnSetProgressRange(WPARAM lower, LPARAM upper) {
@@ -183,15 +174,15 @@ LRESULT CUploadDlg::OnDrawItem(WPARAM id, LPARAM item) {
 
 void CUploadDlg::DrawThumbnail(const DRAWITEMSTRUCT& item) {
   FillRect(item.hDC, &item.rcItem, m_brBackground);
-  std::lock_guard guard(m_lock);
-  if (m_thumbnail.IsNull()) return;
+  const CDIBHandle thumbnail = m_owner->GetUpload().GetThumbnail();
+  if (thumbnail.IsNull()) return;
   FillSolidRect(item.hDC, item.rcItem, 0x555555);
   CRect image = item.rcItem;
-  image.DeflateRect((image.Width() - m_thumbnail->GetWidth()) / 2,
-                    (image.Height() - m_thumbnail->GetHeight()) / 2);
-  image.right = image.left + m_thumbnail->GetWidth();
-  image.bottom = image.top + m_thumbnail->GetHeight();
-  DrawDIB(m_thumbnail, item.hDC, image);
+  image.DeflateRect((image.Width() - thumbnail->GetWidth()) / 2,
+                    (image.Height() - thumbnail->GetHeight()) / 2);
+  image.right = image.left + thumbnail->GetWidth();
+  image.bottom = image.top + thumbnail->GetHeight();
+  DrawDIB(thumbnail, item.hDC, image);
   DrawThumbnailShadow(item.hDC, image);
 }
 

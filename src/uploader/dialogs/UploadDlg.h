@@ -1,19 +1,15 @@
 // The page that shows how an upload goes, and in the end what came of it.
 #pragma once
 
-#include <mutex>
-
-#include "imaging/core/DIBHandle.h"
 #include "uploader/controls/QELProgress.h"
 #include "uploader/dialogs/FacebookDialogBase.h"
-#include "uploader/host/HostContract.h"
 
 class CUploadDlg : public CFacebookDialogBase {
  public:
-  CUploadDlg(CFacebookMainDlg* owner, const HostCallbacks* host);
+  explicit CUploadDlg(CFacebookMainDlg* owner);
 
-  // Asks the host for the photo's thumbnail. From the uploading thread.
-  void ShowThumbnail(const CString& file);
+  // Of the photo that goes out.
+  SIZE GetThumbnailSize() const { return m_thumbnailSize; }
   // As at the start of a run.
   void ResetProgress();
 
@@ -43,9 +39,6 @@ class CUploadDlg : public CFacebookDialogBase {
   void DrawThumbnail(const DRAWITEMSTRUCT& item);
   static void DrawThumbnailShadow(HDC context, const CRect& image);
 
-  const HostCallbacks* m_pHost;
-  std::mutex m_lock;  // for the thumbnail
-  CDIBHandle m_thumbnail;
   SIZE m_thumbnailSize = {0, 0};
   bool m_bDetailsShown = false, m_bHasDetails = false;
   CString m_strAlbumLink;

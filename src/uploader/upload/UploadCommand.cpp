@@ -33,9 +33,9 @@ bool SignIn() {
 void RunDialogs(const HostCommandRecord& command, std::vector<HostItem>& items) {
   ImageAllocator allocator;
   if (!HasValidStoredToken() && !SignIn()) return;
-  FacebookAPI api(
+  auto api = std::make_shared<FacebookAPI>(
       InternetOpenW(u"Fennow Facebook Uploader", INTERNET_OPEN_TYPE_PRECONFIG, nullptr, nullptr, 0));
-  CFacebookMainDlg dialog(&items, &command.callbacks, &api, CWnd::FromHandle(command.window));
+  CFacebookMainDlg dialog(&items, &command.callbacks, api, CWnd::FromHandle(command.window));
   dialog.DoModal();
 }
 

@@ -22,19 +22,21 @@ bool CUploadItem::QueryHostDescription(const std::u16string& file, std::u16strin
 namespace {
 
 // What stands in the photo itself, never in the JPEG that was made from it.
-void ReadCaption(const std::u16string& file, std::u16string* caption) {
+void ReadCaption(const std::u16string& file, std::u16string* caption, const std::function<bool()>& isWanted) {
   constexpr DWORD kCaption = 0x780002;
   IImage image(file.c_str());
+  if (!isWanted()) return;
   if (IptcMetadata* iptc = image.GetIptcMetadata(-1)) JoinIptcValues(iptc->FindItem(kCaption), caption);
 }
 
 }  // namespace
 
-bool CUploadItem::GetDescription(std::u16string* description) try {
+bool CUploadItem::GetDescription(std::u16string* description, const std::function<bool()>& isWanted) try {
   description->clear();
-  QueryHostDescription(m_path, description);
-  if (description->empty() && !m_convertedPath.empty()) QueryHostDescription(m_convertedPath, description);
-  if (description->empty()) ReadCaption(m_path, description);
+  auto isMissing = [&] { return description->empty() && isWanted(); };
+  if (isMissing()) QueryHostDescription(m_path, description);
+  if (isMissing() && !m_convertedPath.empty()) QueryHostDescription(m_convertedPath, description);
+  if (isMissing()) ReadCaption(m_path, description, isWanted);
   return true;
 } catch (const std::exception&) {
   return false;

@@ -1,6 +1,7 @@
 // One selected photo and what is written about it.
 #pragma once
 
+#include <functional>
 #include <string>
 
 #include "uploader/host/HostContract.h"
@@ -16,8 +17,10 @@ class CUploadItem {
   void SetConvertedPath(std::u16string path) { m_convertedPath = std::move(path); }
 
   // The host's own description, else the caption in the photo's file; empty where there is none. False when
-  // the file asks for more memory than there is.
-  bool GetDescription(std::u16string* description);
+  // the file asks for more memory than there is. Either may take long; then nobody is asked further unless it
+  // is still wanted.
+  bool GetDescription(
+      std::u16string* description, const std::function<bool()>& isWanted = [] { return true; });
 
  private:
   bool QueryHostDescription(const std::u16string& file, std::u16string* description) const;

@@ -9,48 +9,57 @@
 #include "foundation/files/Files.h"
 #include "foundation/files/PathHelpers.h"
 #include "foundation/threads/ThreadLib.h"
+#include "platform/GlobalMemory.h"
 #include "platform/dialog/MessageBox.h"
 #include "platform/files/Files.h"
+#include "platform/files/SettledFile.h"
 #include "platform/text/Unicode.h"
 #include "platform/window/Messages.h"
 #include "uploader/UploaderMessages.h"
 #include "uploader/UploaderTexts.h"
+#include "uploader/controls/HostThumbnail.h"
 #include "uploader/upload/UploadItem.h"
 
-UploadUtil::UploadUtil(const std::vector<HostItem>* items, const HostCallbacks* host, IFacebookAPI* api)
-    : m_pItems(items), m_pHost(host), m_pApi(api) {
+UploadUtil::UploadUtil(const std::vector<HostItem>& items, const HostCallbacks& host,
+                       std::shared_ptr<IFacebookAPI> api)
+    : m_host(host), m_pApi(std::move(api)) {
+  for (const HostItem& item : items) m_photos.push_back({platform::Utf16(item.path), item.format});
   BuildQueues();
 }
 
-void UploadUtil::Stop() {
-  BreakOff();
+void UploadUtil::Stop(std::chrono::milliseconds patience) {
+  const auto left = patience - BreakOff();
   m_bPause = false;
-  std::unique_lock guard(m_workersLock);
-  m_workerEnded.wait(guard, [&] { return m_workers == 0; });
+  {
+    std::unique_lock guard(m_workersLock);
+    m_workerEnded.wait_for(guard, left, [&] { return m_workers == 0; });
+  }
+  std::lock_guard images(m_imageLock);
+  m_thumbnail = {};
 }
 
-void UploadUtil::SetWindows(HWND dialog, HWND progressPage) {
+void UploadUtil::SetWindows(HWND dialog, HWND progressPage, SIZE thumbnail) {
   m_dialog = dialog;
   m_page = progressPage;
+  m_thumbnailSize = thumbnail;
 }
 
 void UploadUtil::BuildQueues() {
   std::deque<UploadFile> ready, conversion;
   int taken = 0;
-  for (size_t i = 0; i < m_pItems->size(); ++i) {
+  for (size_t i = 0; i < m_photos.size(); ++i) {
     if (m_taken.contains({m_plan.choice.GetTarget().id, i})) {
       ++taken;
       continue;
     }
-    const HostItem& item = (*m_pItems)[i];
-    std::u16string path = platform::Utf16(item.path);
-    if (NeedsConversion(*m_pHost, item.format, path))
+    const auto& [path, format] = m_photos[i];
+    if (NeedsConversion(m_host, format, path))
       conversion.push_back({path, {}, {}, true, i});
     else
       ready.push_back({{}, path, {}, false, i});
   }
   std::lock_guard guard(m_queueLock);
-  m_nFiles = static_cast<int>(m_pItems->size());
+  m_nFiles = static_cast<int>(m_photos.size());
   m_nUploaded = taken;
   m_ready = std::move(ready);
   m_conversion = std::move(conversion);
@@ -66,6 +75,7 @@ void UploadUtil::Start(UploadPlan plan) {
     m_isAlbumNew = false;
   }
   m_bPause = false;
+  m_brokenOff.reset();
   m_pApi->SetCancel(false);
   m_state = State::Running;
   StartWorker(ConversionThreadProc, m_bConverting, u"Fennow Photo convertion");
@@ -82,9 +92,13 @@ bool UploadUtil::StartWorker(unsigned (*routine)(void*), std::atomic<bool>& isRu
     std::lock_guard guard(m_workersLock);
     ++m_workers;
   }
-  int thread = ThreadLib::CreateThread(routine, this, TRUE);
+  auto self = std::make_unique<std::shared_ptr<UploadUtil>>(shared_from_this());
+  int thread = ThreadLib::CreateThread(routine, self.get(), TRUE);
   if (thread) ThreadLib::SetThreadName(static_cast<DWORD>(thread), name);
-  if (thread && ThreadLib::StartThread(static_cast<DWORD>(thread))) return true;
+  if (thread && ThreadLib::StartThread(static_cast<DWORD>(thread))) {
+    static_cast<void>(self.release());  // the thread's now
+    return true;
+  }
   isRunning = false;
   std::lock_guard guard(m_workersLock);
   --m_workers;
@@ -121,8 +135,11 @@ bool UploadUtil::Cancel() {
   return m_state == State::Cancelled;
 }
 
-void UploadUtil::BreakOff() {
+std::chrono::milliseconds UploadUtil::BreakOff() {
   if (Cancel()) m_pApi->SetCancel(true);
+  const auto now = Clock::now();
+  if (!m_brokenOff) m_brokenOff = now;
+  return std::chrono::duration_cast<std::chrono::milliseconds>(now - *m_brokenOff);
 }
 
 void UploadUtil::AddFailure(const std::u16string& file, const std::u16string& reason) {
@@ -149,6 +166,11 @@ bool UploadUtil::IsSelected(const UploadFile& file) const {
   return !identity || m_selected.contains(*identity) || identity == GetFileIdentity(file.originalPath);
 }
 
+CDIBHandle UploadUtil::GetThumbnail() {
+  std::lock_guard guard(m_imageLock);
+  return m_thumbnail;
+}
+
 void UploadUtil::DeleteTemporary(const std::u16string& path) {
   {
     std::lock_guard guard(m_queueLock);
@@ -166,8 +188,9 @@ void UploadUtil::DeleteTempFiles() {
   for (const auto& file : files) DeleteFileW(file.c_str());
 }
 
-unsigned UploadUtil::ConversionThreadProc(void* argument) {
-  auto& util = *static_cast<UploadUtil*>(argument);
+unsigned UploadUtil::ConversionThreadProc(void* holder) {
+  const std::unique_ptr<std::shared_ptr<UploadUtil>> self(static_cast<std::shared_ptr<UploadUtil>*>(holder));
+  UploadUtil& util = **self;
   Worker worker(util, util.m_bConverting);
   util.ConvertFiles();
   return 1;
@@ -183,8 +206,8 @@ constexpr int kMostCopies = 8;
 
 void UploadUtil::ConvertFiles() {
   m_selected.clear();
-  for (const HostItem& item : *m_pItems)
-    if (auto identity = GetFileIdentity(platform::Utf16(item.path))) m_selected.insert(*identity);
+  for (const Photo& photo : m_photos)
+    if (auto identity = GetFileIdentity(photo.path)) m_selected.insert(*identity);
   while (MayGoOn()) {
     UploadFile file;
     {
@@ -213,10 +236,11 @@ bool UploadUtil::Convert(UploadFile& file) {
     AddFailure(name, LoadUploaderText(IDS_READ_FAILED));
     return false;
   }
+  if (!MayGoOn()) return false;  // looking for a file may take long, too
   constexpr DWORD kLimits[] = {kLargestSide, kLargestSide};
   char written[MAX_PATH] = "";
-  int error = m_pHost->ConvertToJpeg(platform::Utf8(file.originalPath).c_str(), kLimits, 0, written,
-                                     ConversionProgress, this);
+  int error = m_host.ConvertToJpeg(platform::Utf8(file.originalPath).c_str(), kLimits, 0, written,
+                                   ConversionProgress, this);
   written[MAX_PATH - 1] = 0;
   file.uploadPath = platform::Utf16(written);
   bool isThere = error == 0 && *written && FileExists(file.uploadPath);
@@ -229,8 +253,9 @@ bool UploadUtil::Convert(UploadFile& file) {
   return isThere;
 }
 
-unsigned UploadUtil::UploadThreadProc(void* argument) {
-  auto& util = *static_cast<UploadUtil*>(argument);
+unsigned UploadUtil::UploadThreadProc(void* holder) {
+  const std::unique_ptr<std::shared_ptr<UploadUtil>> self(static_cast<std::shared_ptr<UploadUtil>*>(holder));
+  UploadUtil& util = **self;
   Worker worker(util, util.m_bUploading);
   try {
     util.UploadFiles();
@@ -327,7 +352,7 @@ bool UploadUtil::UploadOne(UploadFile& file) {
     return true;
   }
   FillDescription(file);
-  if (m_showThumbnail) m_showThumbnail(file.GetSource());
+  FetchThumbnail(file.GetSource());
   PostMessageW(m_page, kFileStarted, static_cast<WPARAM>(m_nUploaded.load()), 0);
   const std::u16string album = GetAlbum(nullptr).id;
   int result = m_pApi->UploadPhoto(m_plan.token, album, file.uploadPath, file.message, this);
@@ -349,9 +374,10 @@ bool UploadUtil::UploadOne(UploadFile& file) {
       std::u16string reason;
       m_pApi->GetLastErrorMessage(&reason);
       AddFailure(name, reason);
-      if (!IsSignedOut()) return true;
-      RequestStop(true);
-      return false;
+      const bool isSignedOut = IsSignedOut();
+      if (!MayGoOn()) return false;
+      if (isSignedOut) RequestStop(true);
+      return !isSignedOut;
     }
   }
 }
@@ -370,13 +396,14 @@ void UploadUtil::FailTheRest() {
 }
 
 void UploadUtil::Finish(Worker* worker) {
+  if (worker) {
+    // The other thread is about to end, unless the host doesn't let it go. Until then "done" would be taken
+    // for "cancel".
+    std::unique_lock guard(m_workersLock);
+    while (m_bConverting && MayGoOn()) m_workerEnded.wait_for(guard, std::chrono::milliseconds(100));
+  }
   State running = State::Running;
   bool isFinished = m_state.compare_exchange_strong(running, State::Finished);
-  if (isFinished && worker) {
-    // The other thread is about to end. Until then "done" would be taken for "cancel".
-    std::unique_lock guard(m_workersLock);
-    m_workerEnded.wait(guard, [&] { return !m_bConverting; });
-  }
   if (worker) worker->EndRun();
   if (isFinished) PostMessageW(m_page, kUploadFinished, 101, 0);
 }
@@ -395,9 +422,23 @@ void UploadUtil::OnProgress(unsigned sent, int size, int* cancel, int* pause) {
   QueryState({}, cancel, pause);
 }
 
+// From the host, which may take its time.
+void UploadUtil::FetchThumbnail(const std::u16string& file) {
+  if (!MayGoOn()) return;
+  HGLOBAL bitmap = AskHostForThumbnail(m_host, file, m_thumbnailSize);
+  std::lock_guard guard(m_imageLock);
+  if (!MayGoOn()) {
+    GlobalFree(bitmap);
+    return;
+  }
+  if (CDIBHandle thumbnail = TakeThumbnail(bitmap)) m_thumbnail = std::move(thumbnail);
+}
+
 void UploadUtil::FillDescription(UploadFile& file) {
-  CUploadItem item(m_pHost, file.GetSource());
+  CUploadItem item(&m_host, file.GetSource());
   if (file.converted) item.SetConvertedPath(file.uploadPath);
   std::u16string description;
-  if (item.GetDescription(&description) && !description.empty()) file.message = description;
+  auto isWanted = [this] { return MayGoOn(); };
+  auto read = [&] { return item.GetDescription(&description, isWanted); };
+  if (platform::ReadSettled(file.GetSource().c_str(), read, isWanted)) file.message = description;
 }
