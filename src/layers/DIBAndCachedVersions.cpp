@@ -10,9 +10,8 @@
 #include "imaging/scaling/TargetSizes.h"
 
 void CDIBAndCachedVersions::SetDIB(const CDIBHandle& dib) {
-  CDIBAndCachedVersions fresh(m_scaledInHighQuality);
-  fresh.m_dib = dib;
-  *this = std::move(fresh);
+  *this = {};
+  m_dib = dib;
 }
 
 CDIBHandle CDIBAndCachedVersions::GetDIB(bool fast) {
@@ -30,10 +29,10 @@ CDIBHandle CDIBAndCachedVersions::GetScaledDIB(SIZE size, bool fast) {
   if (!scaled) {
     constexpr size_t kKept = 2;
     scaled.emplace(base, kKept);
-    scaled->highQuality = m_scaledInHighQuality;
+    scaled->highQuality = true;
   }
   if (CDIBHandle dib = scaled->GetScaledImage(size, fast)) return dib;
-  return ResampleDIBSimple(base, size, 5);
+  return ResampleDIBAsSeen(base, size);
 }
 
 CDIBHandle CDIBAndCachedVersions::GetScaledCroppedDIB(SIZE size, const RECT& part, bool fast) {

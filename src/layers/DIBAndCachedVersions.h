@@ -9,8 +9,6 @@
 
 class CDIBAndCachedVersions {
  public:
-  explicit CDIBAndCachedVersions(bool scaledInHighQuality) : m_scaledInHighQuality(scaledInHighQuality) {}
-
   // A new image, without any version of the old one.
   void SetDIB(const CDIBHandle& dib);
 
@@ -30,5 +28,4 @@ class CDIBAndCachedVersions {
   // The scaled ones of the image and those of its reduced version.
   std::optional<CCachedScaledImageFactory> m_scaled, m_scaledReduced;
   std::optional<bool> m_isTranslucent;
-  bool m_scaledInHighQuality;
 };

@@ -138,8 +138,8 @@ CountedRef<CEMLayer> CEMLayer::CreateScaledCopy(SIZE size) const {
   copy->name = name;
   copy->isCurrent = isCurrent;
   copy->SetLinkedLayer(GetLinkedLayer());
-  if (CDIBHandle image = GetImage(false)) copy->SetImage(ResampleDIBSimple(image, size, 5));
-  if (CDIBHandle mask = GetMask()) copy->SetMask(ResampleDIBSimple(mask, size, 5));
+  if (CDIBHandle image = GetImage(false)) copy->SetImage(ResampleDIBAsSeen(image, size));
+  if (CDIBHandle mask = GetMask()) copy->SetMask(ResampleDIBAsSeen(mask, size));
   copy->SetAdjustmentSettings(GetAdjustmentSettings());
   return copy;
 }

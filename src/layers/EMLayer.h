@@ -79,7 +79,7 @@ class CEMLayer : public LayerProperties {
   EditTarget m_editTarget = kEditImage;
   // Nobody takes two of these at once.
   mutable std::mutex m_imageLock, m_maskLock, m_linkLock;
-  mutable CDIBAndCachedVersions m_image{true}, m_processedImage{true}, m_mask{false}, m_processedMask{false};
+  mutable CDIBAndCachedVersions m_image, m_processedImage, m_mask, m_processedMask;
   std::shared_ptr<CAdjustmentLayerSettings> m_adjustmentSettings;  // the mask's lock guards it
   CountedRef<CEMLayer> m_linkedLayer;
 };

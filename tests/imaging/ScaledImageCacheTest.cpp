@@ -1,5 +1,7 @@
 #include "imaging/drawing/ScaledImageCache.h"
 
+#include <cmath>
+
 #include "ImagingTest.h"
 
 namespace {
@@ -27,6 +29,46 @@ TEST_F(ScaledImageCache, ScalesAgainForQuality) {
     EXPECT_EQ(fast->GetPixelFormat(), kFormat24);
     EXPECT_EQ(good->GetPixelFormat(), source->GetPixelFormat());
     EXPECT_TRUE(cache.GetScaledImage({30, 20}, true) == good);
+  }
+}
+
+// Lines of one pixel stay as grey as they look from afar, in a scan as in a photo.
+TEST_F(ScaledImageCache, ColoursOfAPaletteMix) {
+  const RGBQUAD colors[] = {{255, 255, 255}, {0, 0, 0}};
+  for (auto [bits, black] : {std::pair{1, 0xFF}, {4, 0x11}, {8, 1}}) {
+    const CDIBHandle lines =
+        NewDIB({.width = 60, .height = 40, .bits = bits, .colors = 2, .palette = colors});
+    for (int y = 0; y < 40; ++y) std::memset(lines->GetRow(y), y % 2 * black, lines->GetStride());
+    CCachedScaledImageFactory cache(lines, 2);
+    cache.highQuality = true;
+    const CDIBHandle small = cache.GetScaledImage({15, 10}, false);
+    ASSERT_TRUE(small);
+    BYTE color[3] = {};
+    small->GetPixelColor(color, 7, 5);
+    EXPECT_NEAR(color[0], 128, 8) << bits << " bits";
+  }
+}
+
+// The colour of what can't be seen stays out of the picture.
+TEST_F(ScaledImageCache, CutOutsHaveNoOutline) {
+  const CDIBHandle cut = NewDIB({.width = 60, .height = 40, .bits = 32});
+  for (int y = 0; y < 40; ++y)
+    for (int x = 0; x < 60; ++x) {
+      const bool isInside = std::hypot(x - 30, y - 20) < 15;
+      reinterpret_cast<uint32_t*>(cut->GetRow(y))[x] = isInside ? 0xFFC08040 : 0;
+    }
+  CCachedScaledImageFactory cache(cut, 2);
+  cache.highQuality = true;
+  for (SIZE size : {SIZE{30, 20}, SIZE{45, 30}, SIZE{90, 60}}) {
+    const CDIBHandle scaled = cache.GetScaledImage(size, false);
+    ASSERT_TRUE(scaled);
+    int darkest = 0;
+    for (int y = 0; y < size.cy; ++y)
+      for (int x = 0; x < size.cx; ++x) {
+        const BYTE* pixel = scaled->GetRow(y) + 4 * x;
+        for (int c = 0; c < 3; ++c) darkest = std::max(darkest, (0x40 * (c + 1) - pixel[c]) * pixel[3] / 255);
+      }
+    EXPECT_LE(darkest, 4) << size.cx;
   }
 }
 

@@ -27,5 +27,5 @@ CDIBHandle CCachedScaledImageFactory::Scale(SIZE size, bool inHaste) const {
   if (!m_source) return {};
   if (inHaste) return ScaleDIBFast(ConvertDIBToFormat(m_source, kFormat24), size, true);
   if (m_source->GetBitCount() == 24 && !highQuality) return ScaleDIBFast(m_source, size, true);
-  return ResampleDIB(m_source, size, highQuality ? kResizeResample : kResizeNearest);
+  return highQuality ? ResampleDIBAsSeen(m_source, size) : ResampleDIB(m_source, size, kResizeNearest);
 }

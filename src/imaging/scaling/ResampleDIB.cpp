@@ -4,7 +4,9 @@
 
 #include "filters/geometry/Resample.h"
 #include "imaging/conversion/ConvertDIB.h"
+#include "imaging/core/DIBMasks.h"
 #include "imaging/core/SaturateToInt.h"
+#include "imaging/processing/AlphaChannel.h"
 #include "imaging/processing/FillCopy.h"
 #include "imaging/scaling/LineScaler.h"
 #include "platform/text/Numbers.h"
@@ -77,6 +79,15 @@ CDIBHandle ResampleDIB(const CDIBHandle& source, SIZE size, int method, FilterPr
 
 CDIBHandle ResampleDIBSimple(const CDIBHandle& source, SIZE size, int resampleMethod) {
   return ResampleDIB(source, size, kResizeResample, nullptr, nullptr, resampleMethod);
+}
+
+CDIBHandle ResampleDIBAsSeen(const CDIBHandle& source, SIZE size) {
+  if (!source) return {};
+  if (source->HasAlpha() && !IsAlphaOpaque(source))
+    return UnpremultiplyAlpha(ResampleDIBSimple(PremultiplyAlpha(source), size, 5));
+  const DIBPixelFormat format = source->GetPixelFormat();
+  const bool hasPalette = source->GetBitCount() < 8 || format == kFormatPalette8;
+  return ResampleDIBSimple(hasPalette ? ConvertDIBToFormat(source, kFormat24) : source, size, 5);
 }
 
 CDIBHandle ResampleDIBOntoCanvas(const CDIBHandle& source, SIZE canvasSize, const RECT& rect,

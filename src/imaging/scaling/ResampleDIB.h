@@ -21,6 +21,9 @@ CDIBHandle ResampleDIB(const CDIBHandle& source, SIZE size, int method,
 // Through the filter, with 5 for Lanczos3.
 CDIBHandle ResampleDIBSimple(const CDIBHandle& source, SIZE size, int resampleMethod);
 
+// The same as it is to be seen: colours of a palette mix, and what is transparent lends its neighbours none.
+CDIBHandle ResampleDIBAsSeen(const CDIBHandle& source, SIZE size);
+
 // Scaled into a rectangle of a new image, both edges included, with the background around it. The picture
 // keeps its kind as far as the background can be shown in it; colours of a palette or of 5 bits become 24
 // bits. Empty for pictures of 1, 4 and 32 bits.
