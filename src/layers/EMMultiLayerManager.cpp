@@ -86,11 +86,15 @@ void CEMMultiLayerManager::SetCurrentLayerDIB(const CDIBHandle& image) {
     SelectLayerAt(0, kEditImage);
 }
 void CEMMultiLayerManager::SetLayerDIB(const CDIBHandle& image, int index, EditTarget target) {
-  ChangeLayer(index, [&](CEMLayer& layer) {
-    if (target == kEditImage) layer.SetImage(MatchDocument(image));
-    if (target == kEditMask) layer.SetMask(image);
-    FollowLayerSizes();
-    layer.sizeDiffers = image && image->GetSize() != m_stackSize;
+  std::lock_guard guard(m_lock);
+  const Layer layer = GetLayer(index);
+  if (!layer) return;
+  const SIZE before = GetLayerSize(index);
+  ChangeSizes(index, [&] {
+    if (target == kEditImage) layer->SetImage(MatchDocument(image));
+    if (target == kEditMask) layer->SetMask(image);
+    if (GetLayerSize(index) != before) FollowLayerSizes();
+    layer->sizeDiffers = image && image->GetSize() != GetStackSize();
   });
 }
 

@@ -1,6 +1,7 @@
 // The stack of layers of a document. Any thread may change it or ask for something.
 #pragma once
 
+#include <algorithm>
 #include <functional>
 #include <mutex>
 
@@ -213,11 +214,22 @@ class CEMMultiLayerManager : public IEMLayerManager {
     work();
     Invalidate(index);
   }
+  // The same for work that may give the stack another size, with which nothing composed holds.
+  template <class Work>
+  void ChangeSizes(int index, const Work& work) {
+    std::lock_guard guard(m_lock);
+    const SIZE before = GetStackSize();
+    Change(index, work);
+    if (GetStackSize() != before) Invalidate(0);
+  }
   template <class Work>
   void ChangeLayer(int index, const Work& work) {
     std::lock_guard guard(m_lock);
     if (IsValidIndex(index)) Change(index, [&] { work(*m_layers[static_cast<size_t>(index)]); });
   }
+  // The neighbours of any number that callers bring.
+  int Above(int index) const { return std::min(index, GetLayerCount()) + 1; }
+  static int Below(int index) { return std::max(index, 0) - 1; }
   void Invalidate(int index);
   void InvalidateClippingBase(int index);
   // The stack becomes as large as its smallest layer.

@@ -56,7 +56,7 @@ int CEMMultiLayerManager::InsertLayer(const CDIBHandle& image, int index, Scale 
   layer->sizeDiffers =
       index > 0 && reference &&
       (matched->GetWidth() > reference->GetWidth() || matched->GetHeight() > reference->GetHeight());
-  Change(index, [&] { m_layers.insert(m_layers.begin() + index, layer); });
+  ChangeSizes(index, [&] { m_layers.insert(m_layers.begin() + index, layer); });
   return index;
 }
 
@@ -71,7 +71,7 @@ int CEMMultiLayerManager::AddBlankLayer(int index) {
              .bits = IsAdjustmentLayerAt(index) ? 32 : image->GetBitCount(),
              .grey16 = image->GetPixelFormat() == kFormatGrey16};
   }
-  return InsertLayer(NewBlankDIB(shape), index + 1);
+  return InsertLayer(NewBlankDIB(shape), Above(index));
 }
 
 int CEMMultiLayerManager::RemoveLayer(int index) {
@@ -85,8 +85,10 @@ int CEMMultiLayerManager::RemoveLayer(int index) {
   const Layer removed = GetLayer(index);
   const SIZE least = GetMinLayerSize();
   const bool followsLayers = GetStackSize() == least;
-  Change(index, [&] { m_layers.erase(m_layers.begin() + index); });
-  if (followsLayers && GetMinLayerSize() != least) FollowLayerSizes();
+  ChangeSizes(index, [&] {
+    m_layers.erase(m_layers.begin() + index);
+    if (followsLayers && GetMinLayerSize() != least) FollowLayerSizes();
+  });
   SelectLayerAt(next, kEditImage);
   return next;
 }
@@ -107,7 +109,7 @@ int CEMMultiLayerManager::Exchange(int lower, int index) {
   return GetCurrentLayerIndex();
 }
 int CEMMultiLayerManager::ExchangeLayerWithAbove(int index) { return Exchange(index, index); }
-int CEMMultiLayerManager::ExchangeLayerWithBelow(int index) { return Exchange(index - 1, index); }
+int CEMMultiLayerManager::ExchangeLayerWithBelow(int index) { return Exchange(Below(index), index); }
 
 int CEMMultiLayerManager::DuplicateLayer(int index) {
   std::lock_guard guard(m_lock);
@@ -122,15 +124,18 @@ int CEMMultiLayerManager::DuplicateLayer(int index) {
 
 int CEMMultiLayerManager::MergeLayerDown(int index, const CDIBHandle& image, const CDIBHandle& mask) {
   std::lock_guard guard(m_lock);
-  const Layer upper = GetLayer(index), lower = GetLayer(index - 1);
+  const Layer upper = GetLayer(index), lower = GetLayer(Below(index));
   if (!upper || !lower || !image || lower->IsAdjustmentLayer()) return index;
   const bool wasCurrent = upper->isCurrent;
+  const SIZE size = GetStackSize();  // the layer that goes may have set it
   Change(0, [&] {
     lower->SetImage(image);
     lower->SetMask(mask);
     lower->transform = kIdentityMatrix;  // the picture is where it belongs
     lower->visible |= upper->visible;
     m_layers.erase(m_layers.begin() + index);
+    if (GetStackSize() != size) SetStoredStackSize(size);
+    lower->sizeDiffers = image->GetSize() != size;
   });
   if (wasCurrent) SelectLayer(lower, kEditImage);
   return index - 1;
@@ -184,7 +189,6 @@ void CEMMultiLayerManager::CropOversizedLayers() {
 std::shared_ptr<CEMMultiLayerManager> CEMMultiLayerManager::CreateScaledCopy(SIZE most) {
   std::lock_guard guard(m_lock);
   SIZE size = GetStackSize();
-  if (m_stackSize.cx && m_stackSize.cy) RefreshStoredStackSize();
   const bool hasSize = size.cx != INT32_MAX;
   if (!hasSize) size = {std::max<LONG>(most.cx, 1), std::max<LONG>(most.cy, 1)};
   const double factor =
@@ -200,7 +204,7 @@ std::shared_ptr<CEMMultiLayerManager> CEMMultiLayerManager::CreateScaledCopy(SIZ
   copy->m_editTarget = m_editTarget;
   copy->m_documentPixelFormat = m_documentPixelFormat;
   if (hasSize) copy->m_stackSize = size;
-  if (m_stackImage) copy->m_stackImage = ResampleDIBSimple(m_stackImage, size, 5);
+  if (m_stackImage) copy->m_stackImage = ResampleDIBAsSeen(m_stackImage, size);
   return copy;
 }
 

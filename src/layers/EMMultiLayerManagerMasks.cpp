@@ -70,10 +70,17 @@ void CEMMultiLayerManager::ClearProcessedVersions() {
   });
 }
 void CEMMultiLayerManager::CommitProcessedVersions() {
+  // As they were shown: stretched over the layer. Without memory for that they stay what they are.
+  auto stretch = [](const Layer& layer, const CDIBHandle& version, EditTarget target) {
+    if (!version) return version;
+    const SIZE own = layer->GetShownSize(), size = own.cx ? own : version->GetSize();
+    return layer->GetShownPart(target, size, {0, 0, size.cx, size.cy}, false);
+  };
   Change(0, [&] {
     for (const Layer& layer : m_layers) {
-      if (const CDIBHandle image = layer->GetProcessedImage()) layer->SetImage(MatchDocument(image));
-      if (const CDIBHandle mask = layer->GetProcessedMask()) layer->SetMask(mask);
+      if (const CDIBHandle image = stretch(layer, layer->GetProcessedImage(), kEditImage))
+        layer->SetImage(MatchDocument(image));
+      if (const CDIBHandle mask = stretch(layer, layer->GetProcessedMask(), kEditMask)) layer->SetMask(mask);
     }
   });
 }

@@ -12,7 +12,7 @@ bool Moves(const D2D1_MATRIX_3X2_F& m) { return m != kIdentityMatrix && IsInvert
 
 int CEMMultiLayerManager::CheckAdjustmentsAbove(int index) const {
   std::lock_guard guard(m_lock);
-  for (int i = index + 1; IsValidIndex(i); ++i) {
+  for (int i = Above(index); IsValidIndex(i); ++i) {
     const auto settings = GetLayerAdjustmentSettings(i);
     if (!settings || settings->AllowsReducedDepth()) return 0;
     if (settings->NeedsFullDepth()) return 1;
@@ -22,7 +22,7 @@ int CEMMultiLayerManager::CheckAdjustmentsAbove(int index) const {
 
 bool CEMMultiLayerManager::AllAdjustmentsAboveHaveFlag(int index) const {
   std::lock_guard guard(m_lock);
-  for (int i = index + 1; IsValidIndex(i); ++i) {
+  for (int i = Above(index); IsValidIndex(i); ++i) {
     const auto settings = GetLayerAdjustmentSettings(i);
     if (settings && !settings->HasRendererFlag()) return false;
   }
@@ -104,7 +104,10 @@ SIZE CEMMultiLayerManager::GetStackSize() const {
   return m_stackSize.cx && m_stackSize.cy ? m_stackSize : GetMinLayerSize();
 }
 void CEMMultiLayerManager::SetStoredStackSize(SIZE size) {
-  Change(0, [&] { m_stackSize = size.cx == INT32_MAX ? SIZE{} : size; });  // nothing has one
+  std::lock_guard guard(m_lock);
+  const SIZE before = GetStackSize();
+  m_stackSize = size.cx == INT32_MAX ? SIZE{} : size;  // nothing has one
+  if (GetStackSize() != before) Invalidate(0);
 }
 void CEMMultiLayerManager::FollowLayerSizes() {
   SetStoredStackSize(GetMinLayerSize());

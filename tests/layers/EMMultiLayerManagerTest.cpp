@@ -83,7 +83,7 @@ TEST_F(EMMultiLayerManagerTest, AFreshStackAndWrongIndices) {
   stack.BeginTemporaryLayer({});
   stack.EndTemporaryLayer();
   EXPECT_EQ(stack.CreateScaledCopy({10, 10})->GetLayerCount(), 0);
-  for (int index : {-1, 0, 7}) {
+  for (int index : {-1, 0, 7, INT32_MAX, INT32_MIN}) {
     stack.SetLayerOpacity(index, 5);
     stack.MoveLayer(index, 0);
     stack.SetLayerDIB(Picture(1, 1), index, kEditImage);
@@ -94,8 +94,12 @@ TEST_F(EMMultiLayerManagerTest, AFreshStackAndWrongIndices) {
     EXPECT_EQ(stack.DuplicateLayer(index), -1);
     EXPECT_EQ(stack.MergeLayerDown(index, Picture(1, 1), {}), index);
     EXPECT_EQ(stack.ExchangeLayerWithAbove(index), index);
+    EXPECT_EQ(stack.ExchangeLayerWithBelow(index), index);
+    EXPECT_EQ(stack.CheckAdjustmentsAbove(index), 0);
+    EXPECT_TRUE(stack.AllAdjustmentsAboveHaveFlag(index));
   }
   EXPECT_EQ(stack.InsertLayer(Picture(1, 1), 3), -1);
+  for (int index : {INT32_MAX, INT32_MIN}) EXPECT_EQ(stack.AddBlankLayer(index), -1);
   EXPECT_EQ(stack.GetLayerCount(), 0);
 
   stack.SetCurrentLayerDIB(Picture(8, 6));
@@ -199,6 +203,18 @@ TEST_F(EMMultiLayerManagerTest, GreyDocumentsTakeNoColours) {
   EXPECT_TRUE(SamePixels(colored, before));
 }
 
+// They are shown stretched over their layer, and so they are taken over.
+TEST_F(EMMultiLayerManagerTest, SmallProcessedVersionsFillTheirLayers) {
+  Fill(2);
+  stack.CreateLayerMask(1, true, false);
+  stack.SetLayerProcessedVersion(Picture(4, 3), 1, kEditImage);
+  stack.SetLayerProcessedVersion(Picture(4, 3, 8), 1, kEditMask);
+  stack.CommitProcessedVersions();
+  EXPECT_FALSE(stack.HasProcessedVersions());
+  for (EditTarget target : {kEditImage, kEditMask})
+    EXPECT_EQ(stack.GetLayerDIB(1, target, false)->GetSize(), (SIZE{8, 6})) << target;
+}
+
 TEST_F(EMMultiLayerManagerTest, ASmallerImageMakesTheStackSmaller) {
   Fill(2);
   stack.SetLayerDIB(Picture(4, 6), 1, kEditImage);
@@ -228,6 +244,25 @@ TEST_F(EMMultiLayerManagerTest, ASmallerImageMakesTheStackSmaller) {
   stack.SetStoredStackSize({4, 9});
   stack.CropOversizedLayers();
   EXPECT_EQ(stack.GetLayerSize(0), (SIZE{4, 6}));
+}
+
+TEST_F(EMMultiLayerManagerTest, MergingIntoALargerLayerKeepsTheSize) {
+  Fill(1);
+  const CDIBHandle large = Picture(12, 9);
+  stack.InsertLayer(large, 0);
+  const struct {
+    const char* name;
+    std::function<void()> work;
+  } rows[] = {{"merged", [&] { stack.MergeLayerDown(1, large, {}); }},
+              {"painted on", [&] { stack.SetLayerDIB(Picture(12, 9), 0, kEditImage); }},
+              {"copied", [&] {
+                 stack.CreateScaledCopy({4, 4});
+               }}};
+  for (auto& row : rows) {
+    row.work();
+    EXPECT_EQ(stack.GetStackSize(), (SIZE{8, 6})) << row.name;
+    EXPECT_TRUE(stack.GetLayerSizeDiffers(0)) << row.name;
+  }
 }
 
 TEST_F(EMMultiLayerManagerTest, TemporaryLayersLeaveNothingBehind) {
@@ -381,6 +416,42 @@ TEST_F(EMMultiLayerManagerTest, CompositesAreNeverOutOfDate) {
     ASSERT_EQ(held(composed), before) << "round " << round << ", change " << kind << " of " << index;
   }
   EXPECT_GT(kept, 1000);
+}
+
+// A stroke leaves what lies below its layer, unless the stack gets another size.
+TEST_F(EMMultiLayerManagerTest, CompositesLastAsLongAsTheyAreTrue) {
+  const struct {
+    const char* name;
+    std::function<void()> work;
+    int partial, full;
+  } rows[] = {{"a stroke", [&] { stack.SetLayerDIB(Picture(8, 6), 2, kEditImage); }, 1, -1},
+              {"a copy",
+               [&] {
+                 stack.CreateScaledCopy({4, 4});
+               },
+               1, 2},
+              {"the size as it is", [&] { stack.RefreshStoredStackSize(); }, 1, 2},
+              {"a smaller image", [&] { stack.SetLayerDIB(Picture(4, 6), 2, kEditImage); }, -1, -1},
+              {"another size",
+               [&] {
+                 stack.SetStoredStackSize({4, 4});
+               },
+               -1, -1}};
+  for (SIZE stored : {SIZE{0, 0}, SIZE{8, 6}})
+    for (auto& row : rows) {
+      Fill(3, 2);
+      stack.SetStoredStackSize(stored);
+      stack.GetPartialCompositeCache().Store({}, {{}, 1}, {}, false);
+      stack.GetFullCompositeCache().Store({}, {{}, 2}, {}, false);
+      row.work();
+      EXPECT_EQ(stack.GetPartialCompositeCache().GetLayerIndex(), row.partial) << row.name << stored.cx;
+      EXPECT_EQ(stack.GetFullCompositeCache().GetLayerIndex(), row.full) << row.name << stored.cx;
+    }
+  Fill(3);
+  stack.GetLayer(2)->SetImage(Picture(4, 6));
+  stack.GetPartialCompositeCache().Store({}, {{}, 1}, {}, false);
+  stack.RemoveLayer(2);
+  EXPECT_EQ(stack.GetPartialCompositeCache().GetLayerIndex(), -1) << "the smallest has gone";
 }
 
 TEST_F(EMMultiLayerManagerTest, OneThreadReadsWhileAnotherChanges) {
