@@ -19,7 +19,7 @@ bool HasSize(const ComPtr<ID2D1Bitmap1>& bitmap, SIZE size) {
 LayerView WholeView(SIZE size) { return {size, {0, 0, size.cx, size.cy}}; }
 
 LayerView Scaled(const LayerView& view, float scale) {
-  auto by = [&](LONG side) { return static_cast<LONG>(static_cast<double>(side) * scale + 0.5); };
+  auto by = [&](LONG side) { return static_cast<LONG>(side * std::max(double{scale}, 0.0) + 0.5); };
   const RECT& part = view.part;
   return {{by(view.size.cx), by(view.size.cy)},
           {by(part.left), by(part.top), by(part.right), by(part.bottom)}};
@@ -27,7 +27,7 @@ LayerView Scaled(const LayerView& view, float scale) {
 
 // What a caller edits while it shows another view stays out of this one.
 ComPtr<ID2D1Bitmap1> OfView(const ComPtr<ID2D1Bitmap1>& edited, const LayerView& view) {
-  return HasSize(edited, view.GetPartSize()) ? edited : ComPtr<ID2D1Bitmap1>();
+  return view.IsDrawable() && HasSize(edited, view.GetPartSize()) ? edited : ComPtr<ID2D1Bitmap1>();
 }
 
 }  // namespace
@@ -38,18 +38,21 @@ bool CEMLayerRenderer::IsEdited(const LayerView& view) const {
   return OfView(m_currentTargetBitmap, view) || OfView(m_currentMaskBitmap, view);
 }
 
-ComPtr<ID2D1Bitmap1> CEMLayerRenderer::Render(const Wrapper& wrapper, const LayerView& view,
-                                              bool keepPartial) {
+ComPtr<ID2D1Bitmap1> CEMLayerRenderer::Render(const Wrapper& wrapper, LayerView view, bool keepPartial) {
   const auto manager = GetLayers();
   if (!manager || !wrapper || !wrapper->GetDeviceContext() || !view.IsDrawable()) return {};
   CLayerCompositeCache& cache = manager->GetPartialCompositeCache();
-  const bool isEdited = IsEdited(view);
-  const LayerWalk::Options options = {.editedTarget = OfView(m_currentTargetBitmap, view),
-                                      .editedMask = OfView(m_currentMaskBitmap, view),
-                                      .fullDepth = view.fullDepth};
+  const bool isEdited = IsEdited(view), isFlat = !view.fullDepth;
   for (int attempts = 3; attempts > 0; --attempts) {
     const LayerStack stack = manager->GetStack();
     const int current = stack.current;
+    // All layers alike: what was kept at 8 bits is none for adjustments that need more.
+    if (isFlat)
+      view.fullDepth =
+          manager->HasSixteenBitLayer() && std::ranges::any_of(stack.layers, &StackedLayer::needsFullDepth);
+    const LayerWalk::Options options = {.editedTarget = OfView(m_currentTargetBitmap, view),
+                                        .editedMask = OfView(m_currentMaskBitmap, view),
+                                        .fullDepth = view.fullDepth};
     try {
       LayerWalk walk(stack, wrapper, view.GetArea(stack.size), options);
       // Callers paint on what is edited, and no cache hears of it.
@@ -85,7 +88,7 @@ ComPtr<ID2D1Bitmap1> CEMLayerRenderer::RenderStackD2D(const Wrapper& wrapper, co
 }
 
 ComPtr<ID2D1Bitmap1> CEMLayerRenderer::RenderViewD2D(const Wrapper& wrapper, const LayerView& view,
-                                                     uint32_t keep, float& scale) {
+                                                     uint32_t keep, float& scale) try {
   const auto manager = GetLayers();
   if (!manager) return {};
   CLayerCompositeCache& cache = manager->GetFullCompositeCache();
@@ -102,9 +105,13 @@ ComPtr<ID2D1Bitmap1> CEMLayerRenderer::RenderViewD2D(const Wrapper& wrapper, con
   const ComPtr<ID2D1Bitmap1> bitmap = Render(wrapper, drawn, keep & kKeepPartial);
   if (bitmap && keep & kKeepFull && !isEdited)
     manager->IfUnchanged(stack, [&] {
-      cache.Store(wrapper, {bitmap, static_cast<int>(stack.layers.size()) - 1}, drawn, drawn.IsWhole());
+      const bool isSharp = drawn.size == stack.size || drawn.size.cx >= GetLayerPreviewSize(stack.size).cx;
+      cache.Store(wrapper, {bitmap, static_cast<int>(stack.layers.size()) - 1}, drawn,
+                  drawn.IsWhole() && isSharp);
     });
   return bitmap;
+} catch (const std::bad_alloc&) {
+  return {};
 }
 
 ComPtr<ID2D1Bitmap1> CEMLayerRenderer::RenderFullViewD2D(const Wrapper& wrapper, uint32_t keep,
@@ -114,7 +121,7 @@ ComPtr<ID2D1Bitmap1> CEMLayerRenderer::RenderFullViewD2D(const Wrapper& wrapper,
 }
 
 ComPtr<ID2D1Bitmap1> CEMLayerRenderer::DrawStep(const Wrapper& wrapper, int index, const LayerView& view,
-                                                const Step& draw) const {
+                                                const Step& draw) const try {
   const auto manager = GetLayers();
   if (!manager || !wrapper || !wrapper->GetDeviceContext() || !view.IsDrawable()) return {};
   const LayerStack stack = manager->GetStack();
@@ -127,6 +134,8 @@ ComPtr<ID2D1Bitmap1> CEMLayerRenderer::DrawStep(const Wrapper& wrapper, int inde
   } catch (const LayerDrawingFailed&) {
     return {};
   }
+} catch (const std::bad_alloc&) {
+  return {};
 }
 ComPtr<ID2D1Bitmap1> CEMLayerRenderer::GetStackImageD2D(const Wrapper& wrapper) const {
   return m_manager && wrapper ? wrapper->GetD2DBitmapFromDIB(m_manager->GetStackImage(), false, false, true)
@@ -164,7 +173,7 @@ SIZE CEMLayerRenderer::GetPreviewSize(bool force) const {
   return !force && FindOnlyLayer(WholeView(size)) ? size : GetLayerPreviewSize(size);
 }
 
-CDIBHandle CEMLayerRenderer::RenderFlattenedPreviewSizeImage(bool force) {
+CDIBHandle CEMLayerRenderer::RenderFlattenedPreviewSizeImage(bool force) try {
   const DeltaTimer timer(u"************CEMLayerRenderer::RenderFlattenedPreviewSizeImage*****************");
   if (!HasCurrentLayerImage()) return {};
   const LayerView whole = WholeView(GetPreviewSize(force));
@@ -172,9 +181,11 @@ CDIBHandle CEMLayerRenderer::RenderFlattenedPreviewSizeImage(bool force) {
   if (const auto manager = GetLayers(); manager && !IsEdited(whole))
     if (CDIBHandle preview = manager->GetFullCompositeCache().GetPreviewDIB()) return preview;
   return RenderFlattenedImage(whole, true);
+} catch (const std::bad_alloc&) {
+  return {};
 }
 
-CDIBHandle CEMLayerRenderer::RenderFlattenedImage(const LayerView& view, bool fast) {
+CDIBHandle CEMLayerRenderer::RenderFlattenedImage(const LayerView& view, bool fast) try {
   const DeltaTimer timer(u"****************RenderFlattenedImage*****************");
   if (!HasCurrentLayerImage() || !view.IsDrawable()) return {};
   if (const auto layer = FindOnlyLayer(view))
@@ -188,6 +199,8 @@ CDIBHandle CEMLayerRenderer::RenderFlattenedImage(const LayerView& view, bool fa
                        .has16Bits = m_manager->HasSixteenBitLayer(),
                        .isDivisible = AdjustmentsAboveBottomHaveFlag(),
                        .draw = draw});
+} catch (const std::bad_alloc&) {
+  return {};
 }
 
 CDIBHandle CEMLayerRenderer::RenderFlattenedFullSizeImage() {

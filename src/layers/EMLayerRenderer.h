@@ -83,7 +83,7 @@ class CEMLayerRenderer {
   bool IsEdited(const LayerView& view) const;
   // The layer whose image is the picture, or null.
   CountedRef<CEMLayer> FindOnlyLayer(const LayerView& view) const;
-  ComPtr<ID2D1Bitmap1> Render(const Wrapper& wrapper, const LayerView& view, bool keepPartial);
+  ComPtr<ID2D1Bitmap1> Render(const Wrapper& wrapper, LayerView view, bool keepPartial);
   using Step = std::function<ComPtr<ID2D1Bitmap1>(const LayerWalk& walk)>;
   ComPtr<ID2D1Bitmap1> DrawStep(const Wrapper& wrapper, int index, const LayerView& view,
                                 const Step& draw) const;

@@ -32,7 +32,7 @@ Bitmap CEMLayerRenderer::CompositeScaledLayerD2D(const Wrapper& wrapper, int ind
 }
 
 Bitmap CEMLayerRenderer::RenderSingleLayerD2D(const Wrapper& wrapper, int index, bool ignoreOpacity,
-                                              bool noMask) const {
+                                              bool noMask) const try {
   const auto manager = GetLayers();
   if (!manager || !wrapper || !wrapper->GetDeviceContext()) return {};
   LayerStack only = manager->GetStack().Only(index, ignoreOpacity);
@@ -40,6 +40,8 @@ Bitmap CEMLayerRenderer::RenderSingleLayerD2D(const Wrapper& wrapper, int index,
   only.layers.front().linked.reset();
   return DrawLayers(only, wrapper, {.size = only.layers.front().layer->GetShownSize()},
                     {.fullDepth = true, .allMustShow = true, .withoutMasks = noMask});
+} catch (const std::bad_alloc&) {
+  return {};
 }
 
 std::shared_ptr<CAdjustmentLayerEffectChain> CEMLayerRenderer::GetLayerEffectChain(

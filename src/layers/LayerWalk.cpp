@@ -1,11 +1,14 @@
 #include "layers/LayerWalk.h"
 
 #include <algorithm>
+#include <span>
 
 #include "imaging/conversion/ConvertDIB.h"
 #include "imaging/core/DIBMasks.h"
 #include "imaging/processing/AlphaChannel.h"
+#include "imaging/processing/SpreadColors.h"
 #include "layers/AdjustmentEffectChain.h"
+#include "layers/BlankDIB.h"
 #include "layers/LayerComposition.h"
 
 namespace {
@@ -17,6 +20,11 @@ T Required(T made) {
   return made;
 }
 
+bool LooksAround(const StackedLayer& layer) {
+  return layer.visible && layer.settings &&
+         (!layer.settings->HasRendererFlag() || layer.settings->GetType() == LayerType::Sharpen);
+}
+
 DXGI_FORMAT FormatOf(const LentBitmap& bitmap) { return bitmap.Get()->GetPixelFormat().format; }
 
 }  // namespace
@@ -26,21 +34,19 @@ DXGI_FORMAT FormatOf(const LentBitmap& bitmap) { return bitmap.Get()->GetPixelFo
 LentBitmap LayerWalk::Own(const ComPtr<ID2D1Bitmap1>& bitmap) const { return {*m_wrapper, Required(bitmap)}; }
 
 LentBitmap LayerWalk::Upload(const CDIBHandle& image, bool isMask) const {
-  CDIBHandle source = Required(image);
-  // Greys would go up as a mask.
-  if (!isMask)
-    source = Required(ConvertDIBToFormat(source, source->Is16BitPerChannel() ? kFormat64 : kFormat32));
-  return Own(m_wrapper->GetD2DBitmapFromDIB(source, true, isMask, true));
+  // Greys go up as a mask, and all else doesn't.
+  const int format = isMask ? kFormatGrey8 : Required(image)->Is16BitPerChannel() ? kFormat64 : kFormat32;
+  return Own(m_wrapper->GetD2DBitmapFromDIB(Required(ConvertDIBToFormat(image, format)), true, isMask, true));
 }
 
-LentBitmap LayerWalk::NewBlank(const LayerArea& area, DXGI_FORMAT format) const {
+LentBitmap LayerWalk::NewBlank(const LayerArea& area, DXGI_FORMAT format, const D2D1_COLOR_F& color) const {
   const D2D1_SIZE_U size = {static_cast<uint32_t>(area.size.cx), static_cast<uint32_t>(area.size.cy)};
   LentBitmap blank = Own(m_wrapper->GetBlankD2DBitmap(size, format, D2D1_BITMAP_OPTIONS_TARGET, true));
   const ComPtr<ID2D1DeviceContext> context = m_wrapper->GetDeviceContext();
   ComPtr<ID2D1Image> target;
   context->GetTarget(target.Put());
   context->SetTarget(blank.Get().Get());
-  context->Clear();
+  context->Clear(&color);
   context->SetTarget(target.Get());
   return blank;
 }
@@ -72,10 +78,43 @@ LayerArea LayerWalk::NeededOfImage(SIZE size, const D2D1_MATRIX_3X2_F& transform
              : Needed(whole, transform, area);
 }
 
+// What the caller edits covers the view. A layer that moves brings more with it, which is as it was.
+LayerArea LayerWalk::AreaAroundEdited(SIZE size, const D2D1_MATRIX_3X2_F& transform,
+                                      const LayerArea& area) const {
+  if (!size.cx || (transform == kIdentityMatrix && area == m_view)) return m_view;
+  const LayerArea needed = ShownArea(ScaledArea(size, m_view.scaleX, m_view.scaleY), transform, area);
+  const bool canDraw = !needed.IsEmpty() && std::max(needed.size.cx, needed.size.cy) <= GetLargestSide();
+  return canDraw ? needed : m_view;
+}
+
+LentBitmap LayerWalk::Surround(const ComPtr<ID2D1Bitmap1>& edited, LentBitmap own,
+                               const LayerArea& area) const {
+  const LayerArea inner = CommonArea(area, m_view);
+  const CDIBHandle around =
+      Required(NewBlankDIB({.width = area.size.cx, .height = area.size.cy, .bits = 8}, 255));
+  const LONG left = inner.corner.x - area.corner.x, bottom = inner.corner.y - area.corner.y;
+  for (LONG y = 0; y < inner.size.cy && inner.size.cx > 0; ++y)
+    std::fill_n(around->GetRow(bottom + y) + left, inner.size.cx, uint8_t{0});
+  LentBitmap both = NewBlank(area, edited->GetPixelFormat().format);
+  Put({std::move(own), area}, Upload(around, true), {}, both, area);
+  Put({LentBitmap(edited), m_view}, {}, {}, both, area);
+  return both;
+}
+
 LayerWalk::Picture LayerWalk::TakeImage(const StackedLayer& layer, const CEMLayer& source,
                                         const D2D1_MATRIX_3X2_F& transform, const LayerArea& area) const {
-  if (IsEdited(layer, source) && m_stack.editTarget == kEditImage && m_options.editedTarget)
-    return {LentBitmap(m_options.editedTarget), m_view};
+  const ComPtr<ID2D1Bitmap1>& edited = m_options.editedTarget;
+  if (!IsEdited(layer, source) || m_stack.editTarget != kEditImage || !edited)
+    return TakeOwnImage(layer, source, transform, area);
+  const LayerArea part = AreaAroundEdited(source.GetShownSize(), transform, area);
+  if (part == m_view) return {LentBitmap(edited), m_view};
+  LentBitmap own;
+  Put(TakeOwnImage(layer, source, kIdentityMatrix, part), {}, {}, own, part);
+  return {Surround(edited, std::move(own), part), part};
+}
+
+LayerWalk::Picture LayerWalk::TakeOwnImage(const StackedLayer& layer, const CEMLayer& source,
+                                           const D2D1_MATRIX_3X2_F& transform, const LayerArea& area) const {
   const SIZE size = source.GetShownSize();
   if (!size.cx) {
     Miss();
@@ -88,16 +127,31 @@ LayerWalk::Picture LayerWalk::TakeImage(const StackedLayer& layer, const CEMLaye
   return {Upload(source.GetShownPart(kEditImage, whole.size, RectInside(part, whole), isFast), false), part};
 }
 
+SIZE LayerWalk::GetMaskedSize(const CEMLayer& source) const {
+  const SIZE own = source.GetShownSize();
+  return own.cx ? own : m_stack.size;
+}
+
 // The mask of all of the area; outside of its layer it hides. Nothing without a mask.
 LentBitmap LayerWalk::TakeMask(const StackedLayer& layer, const CEMLayer& source,
                                const D2D1_MATRIX_3X2_F& transform, const LayerArea& area) const {
   if (IsEdited(layer, source)) {
     const bool isTarget = m_stack.editTarget == kEditMask && m_options.editedTarget;
-    if (const auto& edited = isTarget ? m_options.editedTarget : m_options.editedMask)
-      return MoveMask(LentBitmap(edited), m_view, transform, area);
+    if (const auto& edited = isTarget ? m_options.editedTarget : m_options.editedMask) {
+      const LayerArea part = AreaAroundEdited(GetMaskedSize(source), transform, area);
+      if (part == m_view) return MoveMask(LentBitmap(edited), m_view, transform, area);
+      LentBitmap own = TakeOwnMask(source, kIdentityMatrix, part);
+      if (!own) own = NewBlank(part, DXGI_FORMAT_A8_UNORM, {1, 1, 1, 1});
+      return MoveMask(Surround(edited, std::move(own), part), part, transform, area);
+    }
   }
+  return TakeOwnMask(source, transform, area);
+}
+
+LentBitmap LayerWalk::TakeOwnMask(const CEMLayer& source, const D2D1_MATRIX_3X2_F& transform,
+                                  const LayerArea& area) const {
   if (m_options.withoutMasks || !source.HasShownMask()) return {};
-  const SIZE own = source.GetShownSize(), size = own.cx ? own : m_stack.size;
+  const SIZE size = GetMaskedSize(source);
   const LayerArea part = NeededOfImage(size, transform, area);
   const LayerArea whole = ScaledArea(size, part.scaleX, part.scaleY);
   if (part.IsEmpty()) return NewBlank(area, DXGI_FORMAT_A8_UNORM);
@@ -126,7 +180,7 @@ void LayerWalk::Put(Picture picture, const LentBitmap& mask, const LayerProperti
   composite = Own(CompositeLayerD2D(m_wrapper, static_cast<float>(how.opacity) / 100, how.blendMode,
                                     composite.Get(), picture.bitmap.Get(), mask.Get(), {},
                                     MatrixBetween(picture.area, how.transform, area), true, true,
-                                    D2D1_BITMAP_OPTIONS_TARGET));
+                                    D2D1_BITMAP_OPTIONS_TARGET, area.corner));
 }
 
 // The layer's image and the one that is linked to it, which brings both masks into the picture.
@@ -152,7 +206,11 @@ LentBitmap LayerWalk::DrawGroup(int base, int clipped, const LayerArea& area) co
   const CDIBHandle image = Required(m_wrapper->GetDIBFromD2DBitmap(group.Get()));
   if (!IsAlphaOpaque(image)) {
     alpha = Upload(SplitAlphaChannel(image), true);
-    SetAlphaConstant(image, 1);
+    // Whoever looks at neighbours would mix in what nobody sees.
+    const auto clippedTo =
+        std::span(m_stack.layers).subspan(static_cast<size_t>(base) + 1, static_cast<size_t>(clipped));
+    if (!(std::ranges::any_of(clippedTo, LooksAround) ? SpreadColors(image) : SetAlphaConstant(image, 1)))
+      throw LayerDrawingFailed();
     group = Upload(image, false);
   }
   for (int i = base + 1; i <= base + clipped; ++i) Lay(i, 0, group, area);
@@ -214,9 +272,9 @@ void LayerWalk::LayAdjustment(const StackedLayer& layer, LentBitmap& composite, 
   if (!chain || chain->entries.empty() || !chain->entries.back()->effect) return Miss();
   const LentBitmap mask = TakeAdjustmentMask(layer, area);
   if (!composite) composite = NewBlank(area, DXGI_FORMAT_B8G8R8A8_UNORM);
-  LentBitmap adjusted = Own(CompositeLayerD2D(m_wrapper, static_cast<float>(layer.opacity) / 100,
-                                              layer.blendMode, composite.Get(), {}, mask.Get(), chain,
-                                              kIdentityMatrix, true, true, D2D1_BITMAP_OPTIONS_TARGET));
+  LentBitmap adjusted = Own(CompositeLayerD2D(
+      m_wrapper, static_cast<float>(layer.opacity) / 100, layer.blendMode, composite.Get(), {}, mask.Get(),
+      chain, kIdentityMatrix, true, true, D2D1_BITMAP_OPTIONS_TARGET, area.corner));
   const HRESULT result = m_wrapper->Flush();
   if (SUCCEEDED(result) || result == E_OUTOFMEMORY || result == D2DERR_RECREATE_TARGET) {
     composite = std::move(adjusted);

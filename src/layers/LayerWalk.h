@@ -62,7 +62,7 @@ class LayerWalk {
 
   LentBitmap Own(const ComPtr<ID2D1Bitmap1>& bitmap) const;
   LentBitmap Upload(const CDIBHandle& image, bool isMask) const;
-  LentBitmap NewBlank(const LayerArea& area, DXGI_FORMAT format) const;
+  LentBitmap NewBlank(const LayerArea& area, DXGI_FORMAT format, const D2D1_COLOR_F& color = {}) const;
 
   LONG GetLargestSide() const;  // of bitmaps
   // What is needed of something to be moved into the area, in no more pixels than the device can draw. The
@@ -76,6 +76,15 @@ class LayerWalk {
                     const LayerArea& area) const;
   LentBitmap TakeMask(const StackedLayer& layer, const CEMLayer& source, const D2D1_MATRIX_3X2_F& transform,
                       const LayerArea& area) const;
+  // The same without regard to what the caller edits.
+  Picture TakeOwnImage(const StackedLayer& layer, const CEMLayer& source, const D2D1_MATRIX_3X2_F& transform,
+                       const LayerArea& area) const;
+  LentBitmap TakeOwnMask(const CEMLayer& source, const D2D1_MATRIX_3X2_F& transform,
+                         const LayerArea& area) const;
+  SIZE GetMaskedSize(const CEMLayer& source) const;
+  // How much of the layer is to lie around what is edited; the view when that is enough.
+  LayerArea AreaAroundEdited(SIZE size, const D2D1_MATRIX_3X2_F& transform, const LayerArea& area) const;
+  LentBitmap Surround(const ComPtr<ID2D1Bitmap1>& edited, LentBitmap own, const LayerArea& area) const;
   LentBitmap TakeAdjustmentMask(const StackedLayer& layer, const LayerArea& area) const;
   LentBitmap MoveMask(LentBitmap mask, const LayerArea& from, const D2D1_MATRIX_3X2_F& transform,
                       const LayerArea& to) const;

@@ -24,7 +24,7 @@ CDIBHandle Draw(const LayerStack& stack, bool has16Bits, bool withoutMasks) {
 
 }  // namespace
 
-CDIBHandle CEMLayerRenderer::MergeLayersToDIB(int upper, int lower) {
+CDIBHandle CEMLayerRenderer::MergeLayersToDIB(int upper, int lower) try {
   const auto manager = GetLayers();
   if (!manager || !HasCurrentLayerImage()) return {};
   const LayerStack stack = manager->GetStack();
@@ -43,9 +43,11 @@ CDIBHandle CEMLayerRenderer::MergeLayersToDIB(int upper, int lower) {
   CDIBHandle image = Draw(pair, manager->HasSixteenBitLayer(), false);
   if (image) manager->SetLayerOpacity(lower, 100);
   return image;
+} catch (const std::bad_alloc&) {
+  return {};
 }
 
-CDIBHandle CEMLayerRenderer::MergeLinkedLayerToDIB(int index, bool ignoreOpacity, bool noMask) {
+CDIBHandle CEMLayerRenderer::MergeLinkedLayerToDIB(int index, bool ignoreOpacity, bool noMask) try {
   const auto manager = GetLayers();
   if (!manager) return {};
   const LayerStack one = manager->GetStack().Only(index, ignoreOpacity);
@@ -53,4 +55,6 @@ CDIBHandle CEMLayerRenderer::MergeLinkedLayerToDIB(int index, bool ignoreOpacity
   CDIBHandle image = Draw(one, manager->HasSixteenBitLayer(), noMask);
   if (image && !ignoreOpacity) manager->SetLayerOpacity(index, 100);
   return image;
+} catch (const std::bad_alloc&) {
+  return {};
 }

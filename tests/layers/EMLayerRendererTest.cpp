@@ -3,6 +3,7 @@
 #include "filters/geometry/Crop.h"
 #include "imaging/processing/AlphaChannel.h"
 #include "imaging/scaling/ResampleDIB.h"
+#include "layers/BlankDIB.h"
 #include "tests/layers/AdjustmentCases.h"
 #include "tests/layers/LayerStacks.h"
 
@@ -79,6 +80,18 @@ TEST_F(EMLayerRendererTest, PartsAreWhatTheyAreInTheWhole) {
   }
 }
 
+TEST_F(EMLayerRendererTest, DissolvedLayersKeepTheirGrainWhenTheViewMoves) {
+  const auto stack = std::make_shared<CEMMultiLayerManager>();
+  for (int i = 0; i < 3; ++i) stack->InsertLayer(Waves(kStackSize, i, kFormat32, false), i);
+  stack->SetLayerAdjustmentSettings(2, std::make_shared<DarkenSettings>());
+  for (int i : {1, 2}) stack->SetLayerBlendMode(i, 15), stack->SetLayerOpacity(i, 50);
+  stack->SelectLayerAt(0, kEditImage);
+  renderer.SetLayerManager(stack);
+  const CDIBHandle whole = Render(WholeOf(kStackSize));
+  for (const RECT& part : {RECT{31, 17, 130, 90}, RECT{0, 80, 240, 160}})
+    EXPECT_EQ(Compare(Render({kStackSize, part}), Cut(whole, part)).largest, 0) << part.left;
+}
+
 TEST_F(EMLayerRendererTest, SmallerPicturesAreThoseInFullSize) {
   for (unsigned seed = 0; seed < 16; ++seed) {
     renderer.SetLayerManager(MakeStack(seed, true));
@@ -141,6 +154,57 @@ TEST_F(EMLayerRendererTest, ViewsShowTheSameWhateverIsKept) {
       }
       if (round % 3 == 0) stack->SelectLayerAt(index, kEditImage);
     }
+  }
+}
+
+// The picture of what lies below was kept while 8 bits were enough.
+TEST_F(EMLayerRendererTest, CurvesOnTopFindTheDepthThatTheyNeed) {
+  const auto wrapper = MakeContext();
+  const auto stack = std::make_shared<CEMMultiLayerManager>();
+  renderer.SetLayerManager(stack);
+  CurvesAdjustment steep;
+  for (float& value : steep.Red) value = std::clamp(8 * value - 4, 0.0f, 1.0f);
+  const std::shared_ptr<CAdjustmentLayerSettings> above[] = {
+      {}, std::make_shared<DarkenSettings>(), MakeSettings<CAdjustmentLayerCurvesSettings>(steep)};
+  for (int i = 0; i < 3; ++i) {
+    const CDIBHandle sky = Waves(kStackSize, 4, kFormat64, false);
+    SetAlphaConstant(sky, 1);
+    stack->InsertLayer(sky, i);
+    stack->SetLayerAdjustmentSettings(i, above[i]);
+    stack->SelectTopLayer();
+    const CDIBHandle kept = RenderView(wrapper, WholeOf(kStackSize), CEMLayerRenderer::kKeepPartial);
+    if (i < 2) continue;
+    stack->GetPartialCompositeCache().Clear();
+    EXPECT_EQ(Compare(kept, RenderView(wrapper, WholeOf(kStackSize), 0)).largest, 0);
+  }
+}
+
+// An adjustment that looks at neighbours must not find what nobody sees.
+TEST_F(EMLayerRendererTest, ACutOutIsAdjustedAsItsWholePhotoIs) {
+  auto isInside = [](int x, int y) { return std::hypot(x - 120, y - 80) < 50; };
+  for (const AdjustmentCase& kind : MakeAdjustmentCases()) {
+    CDIBHandle results[2];
+    for (bool isCut : {false, true}) {
+      const auto stack = std::make_shared<CEMMultiLayerManager>();
+      const CDIBHandle paper = NewDIB({.width = 240, .height = 160, .bits = 32});
+      for (int y = 0; y < 160; ++y)
+        for (int x = 0; x < 240; ++x)
+          reinterpret_cast<uint32_t*>(paper->GetRow(y))[x] = !isCut || isInside(x, y) ? 0xFFC0A080 : 0;
+      for (int i = 0; i < 3; ++i) stack->InsertLayer(paper, i);
+      stack->SetLayerAdjustmentSettings(2, kind.strong->Clone());
+      stack->SetLayerClipToBelow(2, 1);
+      stack->SelectTopLayer();
+      renderer.SetLayerManager(stack);
+      results[isCut] = Render(WholeOf(kStackSize));
+      ASSERT_TRUE(results[isCut]) << kind.name;
+    }
+    int worst = 0;
+    for (int y = 0; y < 160; ++y)
+      for (int x = 0; x < 240; ++x)
+        for (int c = 0; c < 3 && isInside(x, y); ++c)
+          worst =
+              std::max(worst, std::abs(results[0]->GetRow(y)[4 * x + c] - results[1]->GetRow(y)[4 * x + c]));
+    EXPECT_LE(worst, 1) << kind.name;
   }
 }
 
@@ -229,6 +293,10 @@ TEST_F(EMLayerRendererTest, LayersLieAsTheyAreTold) {
        {kRed, kBlue, kHalfGreen},
        [](auto& s) { s.SetLayerAdjustmentSettings(1, std::make_shared<BrokenSettings>()); },
        "FF7F8000"},
+      {"a mask in colours",
+       {kRed, kBlue},
+       [](auto& s) { s.SetLayerDIB(NewBlankDIB({.width = 3, .height = 2}), 1, kEditMask); },
+       "FFFF0000"},
       {"no image",
        {kRed, kBlue, kGreen},
        [](auto& s) { s.GetLayer(2)->SetImage({}), s.SelectLayerAt(0, kEditImage); },
@@ -302,7 +370,6 @@ TEST_F(EMLayerRendererTest, WhatIsGivenToBeEditedLooksAsBefore) {
   int count = 0;
   for (unsigned seed = 0; seed < 24; ++seed) {
     const auto stack = MakeStack(seed);
-    stack->ResetAllTransforms();
     stack->SelectLayerAt(stack->GetCurrentLayerIndex(), seed % 2 ? kEditMask : kEditImage);
     renderer.SetLayerManager(stack);
     const CDIBHandle before = RenderView(wrapper, part, 0);
@@ -393,6 +460,16 @@ TEST_F(EMLayerRendererTest, PreviewsAreSmall) {
   renderer.SetLayerManager(MakeStack(2));
   EXPECT_LE(Compare(RenderView(small, WholeOf(kStackSize), 3, 0.5f), Render(WholeOf({120, 80}))).mean, 1);
 
+  // Only a view that is sharp enough leaves one behind.
+  for (LONG width : {300, 460, 1200}) {
+    const auto large = std::make_shared<CEMMultiLayerManager>();
+    for (int i = 0; i < 2; ++i) large->InsertLayer(Waves({1200, 800}, i, kFormat32, true), i);
+    large->SelectTopLayer();
+    renderer.SetLayerManager(large);
+    RenderView(small, WholeOf({width, width * 2 / 3}), 3);
+    EXPECT_EQ(static_cast<bool>(large->GetFullCompositeCache().GetPreviewDIB()), width > 300) << width;
+  }
+
   // A view that shows everything leaves a preview behind, a part doesn't.
   const auto wrapper = MakeContext();
   stack = Colors({0xFF00FF00, 0x80FF0000});
@@ -414,6 +491,10 @@ TEST_F(EMLayerRendererTest, WildNumbersHarmNobody) {
         LayerView{{3, 2}, {kLeast, kLeast, kMost, kMost}}, LayerView{{kMost, kMost}, {0, 0, kMost, kMost}}})
     EXPECT_FALSE(Render(view));
   EXPECT_EQ(Pixel(Render({{3, 2}, {-9, -9, -5, -5}})), "00000000") << "outside";
+
+  const auto wrapper = MakeContext();
+  EXPECT_FALSE(RenderView(wrapper, {{3, 2}, {kLeast, kLeast, kMost, kMost}}, 3));
+  EXPECT_FALSE(RenderView(wrapper, WholeOf({3, 2}), 3, -1e30f));
 
   stack->SetLayerOpacity(1, UINT32_MAX);
   stack->SetLayerBlendMode(0, UINT32_MAX);
