@@ -54,6 +54,33 @@ TEST_F(LightCurvePreparationTest, EveryPixelCountsAgainstItsSurroundings) {
   }
 }
 
+// A photo without any black, darkened as far as none of it gets lost.
+TEST_F(LightCurvePreparationTest, BlackCornersOfStraightenedPhotosAreNotDark) {
+  CDevelopParams params;
+  params.Lighting = {.Active = 1, .Mode = 2, .StoredCurves = 0, .Advanced = {0, 0.8}};
+  for (DIBPixelFormat format : {kFormat24, kFormat64}) {
+    const CDIBHandle photo = NewDIB(MakeShape(format, {300, 200}));
+    const int bytes = 300 * photo->GetBytesPerPixel();
+    for (int y = 0; y < 200; ++y)
+      for (int i = 0; i < bytes; ++i) photo->GetRow(y)[i] = static_cast<uint8_t>(120 + i * 100 / bytes);
+    const auto getMiddle = [&] {
+      DevelopRenderRequest request;
+      request.rawPath = format == kFormat64, request.rawInfo.whiteLevel = 65535;
+      CDevelopProcessor processor;
+      processor.SetRenderRequest(request);
+      const CDIBHandle lit = processor.Run(photo, &params);
+      return int{lit->GetRow(lit->GetHeight() / 2)[lit->GetWidth() / 2 * lit->GetBytesPerPixel() + 1]};
+    };
+    params.Rotation = {};
+    const int level = getMiddle();
+    params.Rotation = {.Active = 1, .StraightenAngle = 4};
+    EXPECT_NEAR(getMiddle(), level, 5) << format;
+    params.Rotation = {}, params.Perspective = {.Active = 1, .Vertical = 15};
+    EXPECT_NEAR(getMiddle(), level, 5) << format;
+    params.Perspective = {};
+  }
+}
+
 TEST_F(LightCurvePreparationTest, LightComesAsTheSettingsSay) {
   const auto processor = MakeProcessor(kKinds[2]);
   const auto getMean = [](const CDIBHandle& image) {

@@ -19,9 +19,8 @@ CDIBHandle CDevelopProcessor::ApplyDetail(const CDIBHandle& source, const CDevel
   const NoiseReductionSettings& noise = params.NoiseReduction;
   const bool denoises = params.IsNoiseReductionActive(m_request);
   const bool sharpens = params.IsSharpeningActive(m_request);
-  const double denoising = 10. * denoises, sharpening = sharpens;
-  StageProgress stages(params, denoising + sharpening);
-  const Progress denoisingProgress = stages.Next(denoising);
+  const double denoising = 10. * denoises, softening = changesLocally(kLocalBlur), sharpening = sharpens;
+  StageProgress stages(params, denoising + softening + sharpening);
   const double renderScale = m_request.renderScale > 0 ? m_request.renderScale : 1;
   const double scale = step.usesRenderScale ? renderScale : 1;
 
@@ -35,7 +34,7 @@ CDIBHandle CDevelopProcessor::ApplyDetail(const CDIBHandle& source, const CDevel
                                       .m_fColor = static_cast<float>(noise.Color),
                                       .m_nShowLumaDetail = m_request.denoiseSwitch1,
                                       .m_nShowColorDetail = m_request.denoiseSwitch2});
-    denoise.ReportTo(denoisingProgress);
+    denoise.ReportTo(stages.Next(denoising));
     denoise.m_bInPlace = step.inPlace;
     image = CPyramidNLMDenoise().Run(image, &denoise);
     if (!image) return {};
@@ -44,7 +43,7 @@ CDIBHandle CDevelopProcessor::ApplyDetail(const CDIBHandle& source, const CDevel
   if (changesLocally(kLocalBlur)) {
     CVariableBlurParams blur(
         {.m_pDevelopParams = &params, .m_bParam5 = !sharpens, .m_rcSource = step.region, .m_sizeFull = size});
-    blur.ReportTo({params.m_pfnProgress, params.m_pProgressContext});
+    blur.ReportTo(stages.Next(softening));
     blur.m_fPixelScale = static_cast<float>(1 / renderScale);
     image = CVariableBlur().Run(image, &blur);
     if (!image) return {};

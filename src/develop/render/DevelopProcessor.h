@@ -111,10 +111,10 @@ class CDevelopProcessor : public TFilter<CDevelopProcessor, CDevelopParams> {
 
   // RenderFull.cpp
   CDIBHandle RenderMode0(CDIBHandle source, const CDevelopParams& params);
-  CDIBHandle DemosaicRaw(const CDIBHandle& source, const RECT& region, const CDevelopParams& params,
-                         bool inPlace);
+  CDIBHandle DemosaicRaw(const CDIBHandle& source, const RECT& region, bool inPlace,
+                         const Progress& progress);
   // Brings the masks of local adjustments into the shape of the developed picture.
-  void TransformLocalMasks(CDevelopParams& params, bool isRaw);
+  void TransformLocalMasks(CDevelopParams& params, bool isRaw, const Progress& progress);
   // The levels around each pixel, unless they are there.
   bool PrepareLocalContrastImages(const CDIBHandle& image, const CDevelopParams& params);
 
@@ -123,9 +123,9 @@ class CDevelopProcessor : public TFilter<CDevelopProcessor, CDevelopParams> {
   // The source may be that part of a picture of the full size.
   CDIBHandle CorrectFileWarp(const CDIBHandle& image, const Progress& progress, const RECT& source = {},
                              SIZE fullSize = {});
-  // Camera colours, the mask of fringed edges when it is needed, then tones.
-  CDIBHandle ApplyRawPair(const CDIBHandle& image, CDevelopParams& params, const ToneStep& step,
-                          const Progress& first, const Progress& second);
+  // Of raw pictures the camera's colours, the mask of fringed edges when it is needed, then tones.
+  CDIBHandle RenderTones(const CDIBHandle& image, const CDevelopParams& params, const ToneStep& step,
+                         const Progress& progress);
   CDIBHandle MendRedEyes(const CDIBHandle& image, const CDevelopParams& params, const RECT& region,
                          SIZE sourceSize, SIZE fullSize, bool inPlace);
 
@@ -147,6 +147,8 @@ class CDevelopProcessor : public TFilter<CDevelopProcessor, CDevelopParams> {
   // The image is a part of a source of the full size.
   CDIBHandle ApplyGeometryToRegion(CDIBHandle image, const CDevelopParams& params, SIZE fullSize,
                                    const RECT& region, const RECT& wanted, bool inPlace);
+  // A rectangle of the shaped picture, from no more of the full image than it takes.
+  CDIBHandle ShapeRegion(const RECT& wanted, const CDevelopParams& params);
   // The request's region, or all, in the size of its preview.
   CDIBHandle RenderOutputRegion(const CDevelopParams& params);
 
@@ -170,11 +172,12 @@ class CDevelopProcessor : public TFilter<CDevelopProcessor, CDevelopParams> {
   CDIBHandle SquareUp(const CDIBHandle& image, const CDevelopParams& params, const PicturePart& part,
                       const RECT* wanted, int quality, const Progress& progress);
   CDIBHandle ApplyVignette(const CDIBHandle& source, const CDevelopParams& params, bool inPlace,
-                           const RECT* region = nullptr, const SIZE* fullSize = nullptr);
+                           const Progress& progress, const RECT* region = nullptr,
+                           const SIZE* fullSize = nullptr);
   // The cache holds the image to retouch, and gets the result and the strokes. The crop takes the place of
   // that in the settings.
   CDIBHandle ApplyRetouch(const CDevelopParams& params, const CountedRef<CCloneHealCacheMgr>& cache,
-                          SIZE inputSize, const CropSettings* crop = nullptr);
+                          SIZE inputSize, const Progress& progress, const CropSettings* crop = nullptr);
   CDIBHandle BuildEdgeMask(const CDIBHandle& source, const CDevelopParams& params, float scale);
 
  protected:
@@ -195,6 +198,10 @@ class CDevelopProcessor : public TFilter<CDevelopProcessor, CDevelopParams> {
   void AddRetouch(RenderKey& key, const CDevelopParams& params) const;
   void AddDetail(RenderKey& key, const CDevelopParams& params) const;
 
+  // RenderFull.cpp
+  CDIBHandle ShapeWhole(CDIBHandle image, const CDevelopParams& params);
+  bool PrepareWholeLight(const CDIBHandle& image, const CDevelopParams& params);
+
   // What the interactive roads share.
   CDIBHandle SkipDraft();
   CDIBHandle RenderPreview(const CDIBHandle& source, const CDevelopParams& params);
@@ -203,16 +210,16 @@ class CDevelopProcessor : public TFilter<CDevelopProcessor, CDevelopParams> {
                               const RECT& region, const RECT& from, POINT cut);
   SIZE GetPartSize(const CDIBHandle& image) const;
   SIZE GetStrokeSize() const;
-  CDIBHandle RenderTones(const CDIBHandle& image, const CDevelopParams& params, const ToneStep& step,
-                         const Progress& progress);
 
   // RenderRegion.cpp
-  CDIBHandle CutFromSource(const CDIBHandle& source, const RECT& part, const CDevelopParams& params);
-  CDIBHandle RenderRegionTones(const CDIBHandle& image, const RECT& region, const CDevelopParams& params,
-                               SIZE fullSize);
+  CDIBHandle CutFromSource(const CDIBHandle& source, const RECT& part, const Progress& progress);
+  bool PrepareRegionLight(const CDevelopParams& params);
   CDIBHandle RenderRegionWhole(const RECT& region, const CDevelopParams& params);
 
   void TakeLightHistograms();
+  bool HasCorners(const CDevelopParams& params) const;  // black ones, where there is no photo
+  // Surroundings and histograms.
+  void ForgetLight() { m_localContrast.ClearMinMaxDIBs(), m_lightHistogramsValid = false; }
 
   // Of the tone stage. Null stands for what has nothing to do.
   bool PrepareColors(const CDevelopParams& params, const CAdvancedColorProcessor*& colors);

@@ -35,7 +35,8 @@ RECT GetCropRect(const CropSettings& crop, SIZE size) {
 }
 
 CDIBHandle CDevelopProcessor::ApplyVignette(const CDIBHandle& source, const CDevelopParams& params,
-                                            bool inPlace, const RECT* region, const SIZE* fullSize) {
+                                            bool inPlace, const Progress& progress, const RECT* region,
+                                            const SIZE* fullSize) {
   if (!source) return {};
   CVignetteCorrectionParams vignette(
       {.m_nRadius = params.Vignette.Radius, .m_nStrength = params.Vignette.Strength});
@@ -44,7 +45,7 @@ CDIBHandle CDevelopProcessor::ApplyVignette(const CDIBHandle& source, const CDev
     vignette.m_bUseWhiteLevel = true;
   }
   if (region && fullSize) vignette.m_rcRect = *region, vignette.m_sizeFull = *fullSize;
-  vignette.ReportTo({params.m_pfnProgress, params.m_pProgressContext});
+  vignette.ReportTo(progress);
   vignette.m_bInPlace = inPlace;
   CDIBHandle result = m_vignette.Run(source, &vignette);
   if (result) result->AddFlags(kFlagBrightened);
@@ -163,12 +164,14 @@ CDIBHandle CDevelopProcessor::ApplyGeometry(const CDIBHandle& source, const CDev
   const bool isCropped = !isPreview && params.IsCropActive();
   const bool cropsAlong = isCropped && !isRetouched && isSquaredUp;  // one filter does both
 
-  const double turning = 0.3 * (angle != 0), flipping = 0.2 * isFlipped, bending = 5. * isBent;
-  StageProgress stages(params, turning + flipping + bending + isSquaredUp + 0.1 * (isCropped && !cropsAlong));
-
   CDIBHandle image = isKept ? m_geometryCache.image : source;
-  if (!isKept && !step.skipsVignette && params.IsVignetteActive() && !(image->GetFlags() & kFlagBrightened))
-    image = ApplyVignette(image, params, step.inPlace);
+  const bool isBrightened =
+      !isKept && !step.skipsVignette && params.IsVignetteActive() && !(image->GetFlags() & kFlagBrightened);
+
+  const double brightening = 0.5 * isBrightened, turning = 0.3 * (angle != 0), flipping = 0.2 * isFlipped,
+               bending = 5. * isBent, retouching = 3. * isRetouched;
+  StageProgress stages(params, brightening + turning + flipping + bending + isSquaredUp + retouching);
+  if (isBrightened) image = ApplyVignette(image, params, step.inPlace, stages.Next(brightening));
   if (image && isFlipped) image = KeepFlags(FlipMirrorDIB(image, false, true, stages.Next(flipping)), image);
   if (image && angle != 0) image = KeepFlags(RotateDIBRightAngle(image, angle, stages.Next(turning)), image);
   if (image && isBent) {
@@ -186,14 +189,14 @@ CDIBHandle CDevelopProcessor::ApplyGeometry(const CDIBHandle& source, const CDev
   if (isSquaredUp) {
     const PicturePart all = {image->GetRect(), image->GetSize()};
     const RECT crop = cropsAlong ? GetCropRect(params.Crop, GetStraightenedSize(all.whole, params)) : RECT{};
-    image = SquareUp(image, params, all, cropsAlong ? &crop : nullptr, quality, stages.Next(1));
+    image = SquareUp(image, params, all, cropsAlong ? &crop : nullptr, quality, stages.Next());
     if (!image) return {};
   }
   if (isRetouched) {
     auto cache = std::make_shared<CCloneHealCacheMgr>();
     cache->SetImage(image);
     const CropSettings wholeFrame;
-    image = ApplyRetouch(params, cache, source->GetSize(), &wholeFrame);
+    image = ApplyRetouch(params, cache, source->GetSize(), stages.Next(retouching), &wholeFrame);
     if (!image) return {};
   }
   if (isCropped && !cropsAlong) image = CutOut(image, GetCropRect(params.Crop, image->GetSize()));

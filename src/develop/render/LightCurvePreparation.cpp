@@ -31,8 +31,28 @@ struct ColorLevels {
   uint8_t red, green, blue;
 };
 
-// getLevels(row, levels) fills in what the pixels of a row have. The largest level of a pixel counts so many
-// times against the dark surroundings, each of the three counts once against the bright ones.
+struct Columns {
+  int first, end;
+};
+
+// Those of the photo in a row, between the black corners that straightening leaves.
+template <class Pixel>
+Columns FindPhoto(const Pixel* row, int width) {
+  const auto isBlack = [](const Pixel& pixel) {
+    if constexpr (sizeof(Pixel) == sizeof(typename Pixel::Channel))
+      return pixel.grey == 0;
+    else
+      return (pixel.red | pixel.green | pixel.blue) == 0;
+  };
+  Columns photo = {0, width};
+  while (photo.first < photo.end && isBlack(row[photo.first])) ++photo.first;
+  while (photo.first < photo.end && isBlack(row[photo.end - 1])) --photo.end;
+  return photo;
+}
+
+// getLevels(row, levels) fills in what the pixels of a row have, and tells which of them count as dark. Their
+// largest level does so many times against the dark surroundings. Each of the three levels of every pixel
+// counts once against the bright ones.
 template <class GetLevels>
 bool CountLight(const Surroundings& surroundings, uint32_t weight, const GetLevels& getLevels,
                 LevelHistogram& darkSum, LevelHistogram& brightSum) {
@@ -43,11 +63,11 @@ bool CountLight(const Surroundings& surroundings, uint32_t weight, const GetLeve
   const bool isDone = ParallelRows(loop, [&](int row, int thread) {
     if (!counts[thread]) counts[thread] = std::make_unique<LightCounts>(), buffers[thread].resize(width);
     auto& [dark, bright] = *counts[thread];
-    getLevels(row, buffers[thread].data());
+    const Columns photo = getLevels(row, buffers[thread].data());
     const uint8_t *minimum = surroundings.minimum->GetRow(row), *maximum = surroundings.maximum->GetRow(row);
     for (int x = 0; x < width; ++x) {
       const auto& [red, green, blue] = buffers[thread][x];
-      dark[minimum[x] * 256 + std::max({red, green, blue})] += weight;
+      if (x >= photo.first && x < photo.end) dark[minimum[x] * 256 + std::max({red, green, blue})] += weight;
       uint32_t* levels = &bright[maximum[x] * 256];
       ++levels[red], ++levels[green], ++levels[blue];
     }
@@ -109,6 +129,11 @@ bool CDevelopProcessor::UpdateLightHistograms(const CDIBHandle& source, const CD
                            : BuildLightHistograms(whole, params);
 }
 
+// Mode 3 is lit before it is straightened.
+bool CDevelopProcessor::HasCorners(const CDevelopParams& params) const {
+  return !IsGeometryPreview() && (params.IsStraightenActive() || params.IsPerspectiveActive());
+}
+
 void CDevelopProcessor::TakeLightHistograms() {
   m_lightCurve.SetHistograms(m_lightHistogram2->data(), m_lightHistogram1->data());
   m_lightHistogramsValid = true;
@@ -117,6 +142,7 @@ void CDevelopProcessor::TakeLightHistograms() {
 bool CDevelopProcessor::BuildLightHistograms(const CDIBHandle& source, const CDevelopParams& params) {
   const Surroundings surroundings = {m_localContrast.GetMinDIB(), m_localContrast.GetMaxDIB()};
   if (!surroundings.Fit(source)) return false;
+  const bool hasCorners = HasCorners(params);
   const ChannelGains gains = ComputeWhiteBalanceGains(params.WhiteBalance);
   const double exposure = params.Exposure.Active ? std::exp2(params.Exposure.Exposure) : 1;
   const std::vector<int> levels = GetSourceLevels(*source);
@@ -142,6 +168,7 @@ bool CDevelopProcessor::BuildLightHistograms(const CDIBHandle& source, const CDe
           to[x].red = to[x].green = to[x].blue = blue[from[x].grey];
         else
           to[x] = {red[from[x].red], green[from[x].green], blue[from[x].blue]};
+      return hasCorners ? FindPhoto(from, source->GetWidth()) : Columns{0, source->GetWidth()};
     };
     return CountLight(surroundings, 3, getLevels, *m_lightHistogram1, *m_lightHistogram2);
   });
@@ -153,6 +180,7 @@ bool CDevelopProcessor::BuildRawLightHistograms(const CDIBHandle& source, const 
                                                 bool rendersCamera) {
   const Surroundings surroundings = {m_localContrast.GetMinDIB(), m_localContrast.GetMaxDIB()};
   if (!surroundings.Fit(source) || source->GetPixelFormat() != kFormat64) return false;
+  const bool hasCorners = HasCorners(params);
   ColorMatrix matrix;
   ColorMatrix::Tables tables;
   ChannelTables<Rgba64> camera, behind;
@@ -165,8 +193,7 @@ bool CDevelopProcessor::BuildRawLightHistograms(const CDIBHandle& source, const 
     for (LocalAdjustmentGroup* group :
          {&everywhere.TuningBrushes, &everywhere.TuningGradients, &everywhere.TuningRadialGradients})
       group->Active = 0;
-    m_rawRenderer.PrepareCameraColor(everywhere, m_request);
-    m_rawRenderer.PrepareCurveTables(everywhere, m_request);
+    m_rawRenderer.Prepare(everywhere, m_request, nullptr, nullptr);
     const RawColorTables& made = m_rawRenderer.GetTables();
     matrix = ColorMatrix(made.cameraToWorking);
     const double exposure = params.Exposure.Active ? std::exp2(params.Exposure.Exposure) : 1;
@@ -197,6 +224,7 @@ bool CDevelopProcessor::BuildRawLightHistograms(const CDIBHandle& source, const 
       for (int x = 0; x < count; ++x)
         to[first + x] = {cut(colors[x].red), cut(colors[x].green), cut(colors[x].blue)};
     }
+    return hasCorners ? FindPhoto(from, width) : Columns{0, width};
   };
   if (!CountLight(surroundings, 1, getLevels, *m_lightHistogram1, *m_lightHistogram2)) return false;
   TakeLightHistograms();

@@ -127,8 +127,9 @@ CDIBHandle CDevelopProcessor::ApplyGeometryToRegion(CDIBHandle image, const CDev
   if (!image) return {};
   const bool isRaw = m_request.rawPath;
   PicturePart part = {region, fullSize};
+  StageProgress stages(params, 4);
   if (params.IsVignetteActive() && !(image->GetFlags() & kFlagBrightened))
-    image = ApplyVignette(image, params, inPlace, &part.place, &part.whole);
+    image = ApplyVignette(image, params, inPlace, stages.Next(), &part.place, &part.whole);
   if (image && isRaw && m_request.rawInfo.flip) {
     image = KeepFlags(FlipMirrorDIB(image, false, true), image);
     part.place = FlipRect(part.place, part.whole.cy);
@@ -137,9 +138,8 @@ CDIBHandle CDevelopProcessor::ApplyGeometryToRegion(CDIBHandle image, const CDev
     image = KeepFlags(RotateDIBRightAngle(image, angle), image);
     part = {TurnRect(part.place, part.whole, angle), GetRightAngleRotatedSize(part.whole, angle)};
   }
-  const Progress ask = {params.m_pfnProgress, params.m_pProgressContext};
   if (image && NeedsLens(image, params, true))
-    image = CorrectLens(image, params, {.part = part, .isPart = true}, ask);
+    image = CorrectLens(image, params, {.part = part, .isPart = true}, stages.Next());
   if (!image) return {};
 
   // From here on in the straightened picture, before its crop.
@@ -158,7 +158,7 @@ CDIBHandle CDevelopProcessor::ApplyGeometryToRegion(CDIBHandle image, const CDev
     frame.Include({drawn.right, drawn.bottom});
     const RECT limited = frame.GetRect(straightened);
     if (IsRectEmpty(&limited)) return {};
-    image = SquareUp(image, params, part, &limited, 2, ask);
+    image = SquareUp(image, params, part, &limited, 2, stages.Next());
     if (!image) return {};
     part.place = limited;
   }
@@ -170,10 +170,22 @@ CDIBHandle CDevelopProcessor::ApplyGeometryToRegion(CDIBHandle image, const CDev
     crop.Active = 1;
     crop.Left = part.place.left / width, crop.Right = part.place.right / width;
     crop.Top = part.place.top / height, crop.Bottom = part.place.bottom / height;
-    image = ApplyRetouch(params, cache, fullSize, &crop);
+    image = ApplyRetouch(params, cache, fullSize, stages.Next(), &crop);
     if (!image) return {};
   }
   return part.place == target ? image : CutOut(image, MakeRectRelative(part.place, target));
+}
+
+CDIBHandle CDevelopProcessor::ShapeRegion(const RECT& wanted, const CDevelopParams& given) {
+  const CDIBHandle source = m_request.fullImage;
+  const SIZE size = source->GetSize();
+  const RECT part = GeometryReverseTransformROI(given, size, ExtendRegionForCloneHeal(wanted, given, size));
+  if (IsRectEmpty(&part)) return {};
+  CDevelopParams params = given;
+  StageProgress stages(given, 2);
+  CDIBHandle image = CutFromSource(source, part, stages.Next());
+  params.ReportTo(stages.Next());
+  return ApplyGeometryToRegion(image, params, size, part, wanted, image != source);
 }
 
 CDIBHandle CDevelopProcessor::RenderOutputRegion(const CDevelopParams& params) {
@@ -187,10 +199,7 @@ CDIBHandle CDevelopProcessor::RenderOutputRegion(const CDevelopParams& params) {
                        scale(region.right, developed.cx, shown.cx),
                        scale(region.bottom, developed.cy, shown.cy)};
   if (IsRectEmpty(&wanted)) return {};
-  const RECT part = GeometryReverseTransformROI(params, full, ExtendRegionForCloneHeal(wanted, params, full));
-  if (IsRectEmpty(&part)) return {};
-  CDIBHandle image = CutFromSource(source, part, params);
-  image = ApplyGeometryToRegion(image, params, full, part, wanted, image != source);
+  CDIBHandle image = ShapeRegion(wanted, params);
   const SIZE size = GetRectSize(region);
   if (image && image->GetSize() != size) image = KeepFlags(ResampleDIBSimple(image, size, 5), image);
   return image;

@@ -91,6 +91,8 @@ void CDevelopProcessor::InvalidateCaches(const CDevelopParams& params, const CDI
   RenderKey key = MakeSourceKey(source);
   key.Add(m_request.region);
   AddShape(key, params);
+  // Each time that strokes are added to a raw picture its levels are rounded once more.
+  if (m_request.rawPath) key.Add(params.CloneHeal.Strokes);
   if (key != m_retouchKey) {
     m_cloneHealCache = std::make_shared<CCloneHealCacheMgr>();
     m_retouchKey = key;
@@ -116,7 +118,6 @@ void CDevelopProcessor::ResetCaches() {
                           &m_regionBaseCache, &m_regionCache})
     kept->Release();
   m_cloneHealCache = std::make_shared<CCloneHealCacheMgr>();
-  m_localContrast.ClearMinMaxDIBs();
+  ForgetLight();
   m_unsharpMask.ReleaseCache();
-  m_lightHistogramsValid = false;
 }

@@ -39,14 +39,6 @@ SIZE CDevelopProcessor::GetPartSize(const CDIBHandle& image) const {
   return preview && preview->GetSize() != image->GetSize() ? preview->GetSize() : SIZE{};
 }
 
-CDIBHandle CDevelopProcessor::RenderTones(const CDIBHandle& image, const CDevelopParams& given,
-                                          const ToneStep& step, const Progress& progress) {
-  CDevelopParams params = given;
-  params.ReportTo(progress);
-  if (!m_request.rawPath) return ApplyToneAndColor(image, params, step);
-  return ApplyRawPair(image, params, step, progress.Step(0, 0.5), progress.Step(0.5, 1));
-}
-
 CDIBHandle CDevelopProcessor::RenderMode1(const CDevelopParams& given) {
   if (m_request.quality == 1 && !m_request.finalRender && m_lightHistogramsValid &&
       !given.IsDetailActive(m_request))
@@ -58,21 +50,21 @@ CDIBHandle CDevelopProcessor::RenderMode1(const CDevelopParams& given) {
   CDevelopParams params = given;
   StageProgress stages(params, 4);
   if (params.IsLightingActive() || m_request.autoLightCurve) {
-    params.ReportTo(stages.Next(1));
+    params.ReportTo(stages.Next());
     if (!PrepareLocalContrastImages(image, params)) return {};
   }
   const RECT region = IsRectEmpty(&m_request.region) ? image->GetRect() : m_request.region;
   image = RenderTones(image, params, {.region = region, .wantsHistograms = m_request.histogramsWanted != 0},
-                      stages.Next(1));
+                      stages.Next());
   if (!image || (m_request.eightBitOutput && !MakeEightBits(image))) return {};
   if (params.IsRedEyeActive() && !m_request.interactiveBrush &&
       !(m_request.maskOverlay && params.HasTuningMask())) {
-    params.ReportTo(stages.Next(1));
+    params.ReportTo(stages.Next());
     image = MendRedEyes(image, params, region, full, size, true);
     if (!image) return {};
   }
   if (m_request.quality != 0 && params.IsDetailActive(m_request)) {
-    params.ReportTo(stages.Next(1));
+    params.ReportTo(stages.Next());
     image = ApplyDetail(
         image, params,
         {.region = region, .usesRenderScale = true, .inPlace = true, .fullSize = GetPartSize(image)});
@@ -82,18 +74,24 @@ CDIBHandle CDevelopProcessor::RenderMode1(const CDevelopParams& given) {
   return image;
 }
 
-CDIBHandle CDevelopProcessor::RenderMode2(const CDIBHandle& source, const CDevelopParams& params) {
+CDIBHandle CDevelopProcessor::RenderMode2(const CDIBHandle& source, const CDevelopParams& given) {
   if (m_request.quality == 1 && !m_request.finalRender) return SkipDraft();
   RenderKey key = MakeSourceKey(source);
-  key.Add(m_request.region, m_request.quality, params.PostCropVignette);
-  AddRetouch(key, params);
-  AddTones(key, params);
-  AddShape(key, params);
-  if (!m_previewDevelopedCache.Expect(std::move(key)))
+  key.Add(m_request.region, m_request.quality, given.PostCropVignette);
+  AddRetouch(key, given);
+  AddTones(key, given);
+  AddShape(key, given);
+  CDevelopParams params = given;
+  const bool isKept = m_previewDevelopedCache.Expect(std::move(key));
+  StageProgress stages(params, isKept ? 1 : 5);
+  if (!isKept) {
+    params.ReportTo(stages.Next(4));
     m_previewDevelopedCache.image = RenderPreview(source, params);
+  }
   const CDIBHandle kept = m_previewDevelopedCache.image;
   if (!kept) return {};
   const RECT region = IsRectEmpty(&m_request.region) ? kept->GetRect() : m_request.region;
+  params.ReportTo(stages.Next());
   CDIBHandle image =
       ApplyDetail(kept, params,
                   {.region = region, .usesRenderScale = true, .fullSize = GetPartSize(kept), .isKept = true});
@@ -108,11 +106,11 @@ CDIBHandle CDevelopProcessor::RenderPreview(const CDIBHandle& source, const CDev
   params.m_dibOutput.Release();  // the caller's, who may change it
   StageProgress stages(params, 4);
   if (params.IsLightingActive()) {
-    params.ReportTo(stages.Next(1));
+    params.ReportTo(stages.Next());
     if (!PrepareLocalContrastImages(m_request.previewImage, params)) return {};
   }
   CDIBHandle image = source;
-  params.ReportTo(stages.Next(1));
+  params.ReportTo(stages.Next());
   const bool isWarped = IsWarpedByLens(source) && m_request.fullImage && m_request.previewImage;
   if (params.IsReshapingActive(m_request) || params.IsCloneHealActive() || isWarped)
     image = RenderOutputRegion(params);
@@ -124,10 +122,10 @@ CDIBHandle CDevelopProcessor::RenderPreview(const CDIBHandle& source, const CDev
   const RECT region = IsRectEmpty(&m_request.region) ? image->GetRect() : m_request.region;
   const ToneStep step = {
       .region = region, .wantsHistograms = m_request.histogramsWanted != 0, .fullSize = size};
-  image = RenderTones(image, params, step, stages.Next(1));
+  image = RenderTones(image, params, step, stages.Next());
   if (!image || (m_request.eightBitOutput && !MakeEightBits(image))) return {};
   if (!params.IsRedEyeActive()) return image;
-  params.ReportTo(stages.Next(1));
+  params.ReportTo(stages.Next());
   const CDIBHandle &full = m_request.fullImage, &preview = m_request.previewImage;
   return MendRedEyes(image, params, region, (full ? full : source)->GetSize(),
                      (preview ? preview : image)->GetSize(), true);
@@ -145,7 +143,7 @@ CDIBHandle CDevelopProcessor::RenderMode3(const CDIBHandle& source, const CDevel
   AddTones(key, params);
   AddDetail(key, params);
   const bool isKept = m_developedCache.Expect(key);
-  StageProgress stages(params, isKept ? 3 : 10);
+  StageProgress stages(params, isKept ? 3 : 11);
   if (!isKept) m_developedCache.image = RenderWholeFrame(source, params, stages);
   if (!m_developedCache.image) return {};
 
@@ -154,7 +152,7 @@ CDIBHandle CDevelopProcessor::RenderMode3(const CDIBHandle& source, const CDevel
   m_geometryCache.Expect(key);
   key.Add(params.Rotation.StraightenAngle, params.Perspective);
   if (isFinal) key.Add(params.Crop);  // else the frame is still whole
-  params.ReportTo(stages.Next(1));
+  params.ReportTo(stages.Next());
   if (!m_straightenedCache.Expect(std::move(key))) {
     m_straightenedCache.image = ApplyGeometry(m_developedCache.image, params,
                                               {.inPlace = true, .skipsVignette = true, .usesCache = true});
@@ -172,13 +170,13 @@ CDIBHandle CDevelopProcessor::RenderMode3(const CDIBHandle& source, const CDevel
                                         .m_nWidth = size.cx,
                                         .m_nHeight = size.cy});
     if (!isFinal) tuning.m_rcCrop = GetCropRect(params.Crop, size);
-    tuning.ReportTo(stages.Next(1));
+    tuning.ReportTo(stages.Next());
     image = CDevelopTuningPartIII().Run(image, &tuning);
     if (!image) return {};
   }
   if (params.IsRedEyeActive()) {
     if (!isFinal) params.Crop.Active = 0;
-    params.ReportTo(stages.Next(1));
+    params.ReportTo(stages.Next());
     const CDIBHandle& full = m_request.fullImage ? m_request.fullImage : source;
     image = MendRedEyes(image, params, image->GetRect(), full->GetSize(), image->GetSize(), false);
     if (!image) return {};
@@ -193,34 +191,33 @@ CDIBHandle CDevelopProcessor::RenderWholeFrame(CDIBHandle image, const CDevelopP
                                                StageProgress& stages) {
   const CDIBHandle source = image;
   CDevelopParams params = given;
-  if (IsWarpedByLens(image)) image = CorrectFileWarp(image, stages.Next(1));
+  if (IsWarpedByLens(image)) image = CorrectFileWarp(image, stages.Next());
   if (image && params.IsVignetteActive() && !(image->GetFlags() & kFlagBrightened))
-    image = ApplyVignette(image, params, image != source);
+    image = ApplyVignette(image, params, image != source, stages.Next());
   // Colours only: the shape comes later.
   CDevelopParams colors = params;
   colors.LensDistortion.bActive = 0;
   if (image && NeedsLens(image, colors, true))
-    image = CorrectLens(image, colors, {.part = {{}, image->GetSize()}}, stages.Next(1));
+    image = CorrectLens(image, colors, {.part = {{}, image->GetSize()}}, stages.Next());
   if (!image) return {};
 
   if (params.IsCloneHealActive() && m_request.fullImage) {
     auto cache = std::make_shared<CCloneHealCacheMgr>();
     cache->SetImage(image);
-    params.ReportTo(stages.Next(2));
-    image = ApplyRetouch(params, cache, GetStrokeSize());
+    image = ApplyRetouch(params, cache, GetStrokeSize(), stages.Next(2));
     if (!image) return {};
   }
   if (params.IsLightingActive()) {
-    params.ReportTo(stages.Next(1));
+    params.ReportTo(stages.Next());
     if (!PrepareLocalContrastImages(image, params)) return {};
   }
   if (m_request.rawPath && m_request.finalRender && !LayMasksOnSensor(params, m_request.rawInfo)) return {};
   image = RenderTones(image, params,
                       {.wantsHistograms = m_request.histogramsWanted != 0, .leavesPostCropVignette = true},
-                      stages.Next(1));
+                      stages.Next());
   if (!image || (m_request.eightBitOutput && !MakeEightBits(image))) return {};
   if (params.IsDetailActive(m_request)) {
-    params.ReportTo(stages.Next(1));
+    params.ReportTo(stages.Next());
     image =
         ApplyDetail(image, params, {.region = image->GetRect(), .usesRenderScale = true, .inPlace = true});
   }

@@ -37,29 +37,31 @@ CDIBHandle CDevelopProcessor::CorrectFileWarp(const CDIBHandle& image, const Pro
   return result;
 }
 
-CDIBHandle CDevelopProcessor::ApplyRawPair(const CDIBHandle& image, CDevelopParams& params,
-                                           const ToneStep& step, const Progress& first,
-                                           const Progress& second) {
-  // Where nothing has to see the colours of the whole picture in between, one call does both.
+CDIBHandle CDevelopProcessor::RenderTones(const CDIBHandle& image, const CDevelopParams& given,
+                                          const ToneStep& step, const Progress& progress) {
+  CDevelopParams params = given;
+  params.ReportTo(progress);
+  // Where nothing has to see a raw picture's colours in between, one call does all.
   const bool looksBetween = params.IsDefringeActive() || params.IsLightingActive() ||
                             m_request.highlightSmoothing || m_request.rawHistogram || params.m_dibOutput;
-  if (!looksBetween) {
-    params.ReportTo({first.callback, first.context, first.start, second.end});
-    return ApplyRawToneAndColor(image, params, step);
-  }
+  if (!m_request.rawPath || !looksBetween) return ApplyToneAndColor(image, params, step);
+
+  StageProgress stages(progress, 2 + params.IsDefringeActive());
   const SIZE wholeSize = image->GetSize();
   ToneStep part = step;
   part.wantsHistograms = part.finishes = false;
-  params.ReportTo(first);
+  params.ReportTo(stages.Next());
   CDIBHandle colors = ApplyRawToneAndColor(image, params, part);
   if (!colors) return {};
   part = step;
   part.rendersCamera = false, part.inPlace = true;
   // The first call may have left a part of the picture.
   if (part.fullSize.cx < 1 && colors->GetSize() != wholeSize) part.fullSize = wholeSize;
-  if (params.IsDefringeActive())
+  if (params.IsDefringeActive()) {
+    params.ReportTo(stages.Next());
     part.edgeMask = BuildEdgeMask(colors, params, static_cast<float>(m_request.renderScale));
-  params.ReportTo(second);
+  }
+  params.ReportTo(stages.Next());
   return ApplyRawToneAndColor(colors, params, part);
 }
 

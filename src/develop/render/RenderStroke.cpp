@@ -64,9 +64,12 @@ CDIBHandle CDevelopProcessor::RenderMode4(const CDIBHandle& source, const CDevel
   key.Add(region, params.PostCropVignette, strokes.Active, strokes.Strokes);
   AddTones(key, params);
   AddShape(key, params);
+  StageProgress stages(given, 4);
+  params.ReportTo(stages.Next());
   CDIBHandle image =
       m_regionCache.Expect(std::move(key)) ? m_regionCache.image : RenderRegionBase(source, params, region);
   if (!image) return {};
+  params.ReportTo(stages.Next());
   if (!m_request.finalRender) m_regionCache.image = image;
   if (from) image = RenderLiveStroke(source, image, params, region, from->rect, from->cut);
   if (!image) return {};
@@ -75,10 +78,12 @@ CDIBHandle CDevelopProcessor::RenderMode4(const CDIBHandle& source, const CDevel
   const SIZE size = source->GetSize();
   if (params.IsRedEyeActive()) {
     const SIZE full = m_request.fullImage ? m_request.fullImage->GetSize() : size;
+    params.ReportTo(stages.Next());
     image = MendRedEyes(image, params, place, full, size, image != m_regionCache.image);
     if (!image) return {};
   }
   if (m_request.quality != 0 && params.IsDetailActive(m_request)) {
+    params.ReportTo(stages.Next());
     image = ApplyDetail(image, params,
                         {.region = place,
                          .usesRenderScale = true,
@@ -131,8 +136,10 @@ CDIBHandle CDevelopProcessor::RenderLiveStroke(const CDIBHandle& source, const C
 }
 
 // The region as it is retouched, lit and toned.
-CDIBHandle CDevelopProcessor::RenderRegionBase(CDIBHandle source, const CDevelopParams& params,
+CDIBHandle CDevelopProcessor::RenderRegionBase(CDIBHandle source, const CDevelopParams& given,
                                                const RECT& region, POINT maskOffset) {
+  CDevelopParams params = given;
+  StageProgress stages(given, 3);
   if (params.IsCloneHealActive()) {
     const DWORD flags = source->GetFlags();
     if (!m_cloneHealCache->GetImage()) {
@@ -141,19 +148,20 @@ CDIBHandle CDevelopProcessor::RenderRegionBase(CDIBHandle source, const CDevelop
       else
         m_cloneHealCache->SetImage(CDIBFactory::GetInstance()->CopyDIB(source));
     }
-    CDIBHandle image = ApplyRetouch(params, m_cloneHealCache, GetStrokeSize());
+    CDIBHandle image = ApplyRetouch(params, m_cloneHealCache, GetStrokeSize(), stages.Next());
     const SIZE size = source->GetSize();
     if (image && image->GetSize() != size) image = ResampleDIBSimple(image, size, 5);
     if (!image) return {};
     image->AddFlags(flags);
     source = image;
   }
+  params.ReportTo(stages.Next());
   if (params.IsLightingActive() && !PrepareLocalContrastImages(source, params)) return {};
   const ToneStep step = {.region = region,
                          .wantsHistograms = m_request.histogramsWanted != 0,
                          .fullSize = GetPartSize(source),
                          .maskOffset = maskOffset};
-  CDIBHandle image = RenderTones(source, params, step, params);
+  CDIBHandle image = RenderTones(source, params, step, stages.Next());
   if (image && m_request.eightBitOutput && !MakeEightBits(image)) return {};
   return image;
 }

@@ -28,18 +28,17 @@ int Round(double value) { return std::isnan(value) ? 0 : SaturateToInt(value + 0
 class Strokes {
  public:
   // The image may be a part of the whole.
-  Strokes(CDIBHandle image, SIZE whole, SIZE inputSize, CDevelopGeometryMapper& mapper, const Progress& ask)
+  Strokes(CDIBHandle image, SIZE whole, SIZE inputSize, CDevelopGeometryMapper& mapper)
       : m_image(std::move(image)),
         m_inputSize(inputSize),
         m_size(m_image->GetSize()),
         m_largestBrush(std::min(whole.cx, whole.cy)),
-        m_mapper(mapper),
-        m_ask(ask) {}
+        m_mapper(mapper) {}
 
   const CDIBHandle& GetImage() const { return m_image; }
 
   // False when it fails or is stopped; strokes that reach nothing are done at once.
-  bool Draw(const std::u16string& text);
+  bool Draw(const std::u16string& text, const Progress& progress);
 
  private:
   POINT Map(FloatPoint point) const {
@@ -48,14 +47,13 @@ class Strokes {
   }
   void PlacePoints(const CRepairToolInstructions& stroke);
   bool PaintMask();
-  bool Heal(POINT offset);
+  bool Heal(POINT offset, const Progress& progress);
   bool Clone(POINT source, POINT target);
 
   CDIBHandle m_image, m_mask;
   const SIZE m_inputSize, m_size;
   const int m_largestBrush;
   CDevelopGeometryMapper& m_mapper;
-  const Progress m_ask;
   CBrushTipCache m_tips;
 
   // Of the stroke that is being drawn.
@@ -87,7 +85,7 @@ bool Strokes::PaintMask() {
   return true;
 }
 
-bool Strokes::Heal(POINT offset) {
+bool Strokes::Heal(POINT offset, const Progress& progress) {
   DensifyPolyline(m_points);
   CRepairBrushParams params({.m_nBlurRadius = m_feather,
                              .m_nFeather = m_diameter,
@@ -96,7 +94,7 @@ bool Strokes::Heal(POINT offset) {
                              .m_nSourceOffsetX = offset.x,
                              .m_nSourceOffsetY = offset.y,
                              .m_vecStroke = m_points});
-  params.ReportTo(m_ask);
+  params.ReportTo(progress);
   params.m_bInPlace = true;
   RECT target, source;
   if (!CRepairBrush::CalcSourceAndTargetRects(*m_image, params, target, source)) return true;
@@ -113,7 +111,7 @@ bool Strokes::Clone(POINT source, POINT target) {
          CompositeWithMask(m_image, m_mask, patch, {}, {.x = m_box.left, .y = m_box.top});
 }
 
-bool Strokes::Draw(const std::u16string& text) {
+bool Strokes::Draw(const std::u16string& text, const Progress& progress) {
   CRepairToolInstructions stroke;
   stroke.Parse(text);
   const int diameter = Round((double{1} * m_inputSize.cx + m_inputSize.cy) * stroke.Size);
@@ -131,7 +129,7 @@ bool Strokes::Draw(const std::u16string& text) {
   const POINT offset = {SaturateToInt(double{1} * source.x - target.x),
                         SaturateToInt(double{1} * source.y - target.y)};
   if (!PaintMask()) return false;
-  const bool isDone = stroke.Tool == kHealTool ? Heal(offset) : Clone(source, target);
+  const bool isDone = stroke.Tool == kHealTool ? Heal(offset, progress) : Clone(source, target);
   const int pixel = m_mask->GetBytesPerPixel();
   for (int y = m_size.cy - m_box.bottom; y < m_size.cy - m_box.top; ++y)
     std::fill_n(m_mask->GetRow(y) + size_t{1} * pixel * m_box.left, pixel * (m_box.right - m_box.left), 0);
@@ -152,7 +150,7 @@ std::array<double, 4> GetHealingGains(const RAWImageInfo& raw) {
 
 CDIBHandle CDevelopProcessor::ApplyRetouch(const CDevelopParams& params,
                                            const CountedRef<CCloneHealCacheMgr>& cache, SIZE inputSize,
-                                           const CropSettings* crop) {
+                                           const Progress& progress, const CropSettings* crop) {
   const CDIBHandle kept = cache ? cache->GetImage() : CDIBHandle();
   if (!kept) return {};
   if (IsCloneHealCacheValid(cache, params)) return kept;
@@ -177,16 +175,17 @@ CDIBHandle CDevelopProcessor::ApplyRetouch(const CDevelopParams& params,
   if (!image) return {};
   image->AddFlags(kept->GetFlags());
 
-  const Progress ask = params;
   const int count = static_cast<int>(params.CloneHeal.Strokes.size());
-  Strokes strokes(image, whole, inputSize, mapper, {ask.callback, ask.context});
+  StageProgress stages(progress, count);
+  Strokes strokes(image, whole, inputSize, mapper);
   std::vector<std::u16string> drawn;  // the cache hears of them with their picture, or not at all
   {
     DeltaTimer timer(u"HHHHHHHHHHHHHHHHEAEEEEEEEEEEEEEEEEEEEEEALING\n");
     for (int i = 0; i < count; ++i) {
       const std::u16string& text = params.CloneHeal.Strokes[i];
+      const Progress share = stages.Next();
       if (i < cache->GetStrokeCount() && cache->GetStroke(i) == text) continue;
-      if (!strokes.Draw(text) || !ask.ReportShare(i + 1, count)) return {};
+      if (!strokes.Draw(text, share) || !share.Report(1, 1)) return {};
       drawn.push_back(text);
     }
   }

@@ -6,6 +6,7 @@
 #include "develop/light/DevelopTuningPartIII.h"
 #include "develop/render/DevelopProcessor.h"
 #include "develop/render/RawTonePass.h"
+#include "develop/render/RenderSteps.h"
 #include "develop/render/TonePass.h"
 #include "imaging/conversion/ConvertDIB.h"
 #include "imaging/core/DIBFactory.h"
@@ -24,6 +25,7 @@ struct ToneWork {
 
   const bool isRaw, rendersCamera, isTuned;  // by masks
   ToneFrame frame;
+  std::optional<StageProgress> stages;  // for a second one, if there is any
   bool wantsHistograms = false;
   std::optional<ToneSamples> samples;
   CDIBHandle preview;  // a small result to count the levels in, when the last filter changes them
@@ -70,7 +72,6 @@ CDevelopTuningPartIIIParams MakeTuningParams(const CDevelopParams& params, const
   }
   tuning.m_pDevelopParams = &params;
   tuning.m_bInPlace = true;
-  tuning.ReportTo(Progress(params).Step(1, 1));
   return tuning;
 }
 
@@ -101,8 +102,8 @@ ToneWork::ToneWork(const CDIBHandle& source, const CDevelopParams& params,
   const SIZE size = {right - left, bottom - top};
   if (source->GetWidth() < size.cx || source->GetHeight() < size.cy) return;
 
-  if (isTuned) frame.places = MaskPlaces(params, frame.size, {}, frame.size.cx, step.maskOffset);
   frame.progress = params;
+  if (isTuned) frame.places = MaskPlaces(params, frame.size, {}, frame.size.cx, step.maskOffset);
   if (isRaw) frame.reportedRows = 10, frame.clippingMargin = 255;
   wantsHistograms = step.wantsHistograms && !(isPainted && request.interactiveBrush);
   if (isRaw) wantsHistograms &= step.finishes && request.histogramsWanted && !frame.isPart;
@@ -115,6 +116,9 @@ ToneWork::ToneWork(const CDIBHandle& source, const CDevelopParams& params,
                            (params.IsPostCropVignetteActive() && !step.leavesPostCropVignette);
   if (needsTuning && step.finishes) {
     tuning = MakeTuningParams(params, step);
+    stages.emplace(params, 2);
+    frame.progress = stages->Next();
+    tuning->ReportTo(stages->Next());
     tuning->m_nParam7 = marksClipping, tuning->m_bUseTuningMasks = showsMask;
     tuning->m_nMaxValue = source->Is16BitPerChannel() ? 65535 : 255;
   } else {
