@@ -42,6 +42,7 @@ class Drawing {
   size_t AddNode(const TransformGraph& graph, size_t index, std::vector<size_t>& known,
                  const InputSteps& inputs);
   void FindFrame(Step& step);
+  RECT FittedToDevice(const RECT& wanted) const;
   void FindWanted(size_t output, const RECT& target);
   void Draw(const Step& step, const Texture& target, POINT corner, bool isBlended);
   const TextureRef& Nothing();
@@ -135,13 +136,23 @@ void Drawing::FindFrame(Step& step) {
   }
 }
 
+// A picture as large as the device allows ends a little farther when it was made smaller and large again.
+// Nobody misses these few pixels; a picture without more of them would be wrong.
+RECT Drawing::FittedToDevice(const RECT& wanted) const {
+  const auto largest = static_cast<LONG>(m_device.GetMaxSize()), few = largest / 100;
+  auto fitted = [&](LONG first, LONG end) {
+    return end - first <= largest + few ? std::min(end, first + largest) : end;
+  };
+  return {wanted.left, wanted.top, fitted(wanted.left, wanted.right), fitted(wanted.top, wanted.bottom)};
+}
+
 void Drawing::FindWanted(size_t output, const RECT& target) {
   m_steps[output].wanted = Common(m_steps[output].frame, target);
   for (auto step = m_steps.rbegin(); step != m_steps.rend(); ++step) {
     if (IsRectEmpty(&step->wanted) || step->texture) continue;
     std::vector<RECT> areas(step->inputs.size());
+    step->wanted = FittedToDevice(step->node.own ? step->frame : step->wanted);
     if (step->node.own) {
-      step->wanted = step->frame;
       areas[0] = step->frame;
     } else {
       Check(step->node.transform->MapOutputRectToInputRects(&step->wanted, areas.data(),
@@ -157,12 +168,15 @@ void Drawing::FindWanted(size_t output, const RECT& target) {
 }
 
 void Drawing::DrawOn(size_t output, const Texture& target, const RECT& part) {
-  FindWanted(output, Common(target.GetRect(), part));
+  const RECT shown = Common(target.GetRect(), part);
+  FindWanted(output, shown);
   Step& last = m_steps[output];
   if (IsRectEmpty(&last.wanted)) return;
   for (Step& step : m_steps) {
     if (step.texture || IsRectEmpty(&step.wanted)) continue;
-    bool fits = !step.node.own || (target.IsBlank() && step.wanted == target.GetRect());
+    // What computes its picture itself makes all of it.
+    bool fits =
+        !step.node.own || (target.IsBlank() && step.wanted == target.GetRect() && step.wanted == shown);
     if (&step == &last && fits) return Draw(step, target, {0, 0}, !target.IsBlank());
     const bool isFromBytes = std::all_of(step.inputs.begin(), step.inputs.end(), [&](size_t input) {
       const TextureRef& read = m_steps[input].texture;
@@ -183,7 +197,7 @@ void Drawing::DrawOn(size_t output, const Texture& target, const RECT& part) {
   m_device.Draw({.shader = m_device.Compile(kCopyShader).get(),
                  .inputs = {&picture, 1},
                  .frame = last.frame,
-                 .area = last.wanted,
+                 .area = Common(last.wanted, shown),
                  .target = {&target, {0, 0}},
                  .isBlended = !target.IsBlank()});
 }

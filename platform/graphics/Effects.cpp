@@ -168,8 +168,9 @@ HRESULT TransformGraph::AddNode(ID2D1TransformNode* node) {
       added.info = ComPtr<DrawInfo>(new DrawInfo(m_context, node->GetInputCount()));
       Check(added.transform->SetDrawInfo(added.info.Get()));
     }
-    if (m_output == m_nodes.size()) ++m_output;  // there still is none
-    m_nodes.push_back(std::move(added));
+    const bool hasOutput = m_output < m_nodes.size();
+    m_nodes.push_back(std::move(added));  // may throw, and then nothing has changed
+    if (!hasOutput) m_output = m_nodes.size();
   });
 }
 

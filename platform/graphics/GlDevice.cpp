@@ -143,7 +143,7 @@ class Shader {
 Texture::~Texture() { m_device.GiveBack(*this); }
 
 GlDevice::Scope::Scope(GlDevice& device) : GlScope(device.m_context) {
-  if (!*this) throw GraphicsError{E_FAIL};
+  if (!*this) throw GraphicsError{D2DERR_RECREATE_TARGET};
 }
 
 namespace {
@@ -171,7 +171,10 @@ GlDevice* GlDevice::GetSoftware() {
 }
 
 std::vector<GlDevice*> GlDevice::GetHardware() {
-  return GetGlContexts().empty() ? std::vector<GlDevice*>() : AllDevices(false);
+  if (GetGlContexts().empty()) return {};
+  std::vector<GlDevice*> devices = AllDevices(false);
+  std::erase_if(devices, [](const GlDevice* device) { return !GlScope(device->m_context); });
+  return devices;
 }
 
 GlDevice::GlDevice(const GlContext& context) : m_context(context) {
@@ -186,6 +189,7 @@ GlDevice::GlDevice(const GlContext& context) : m_context(context) {
     gl.GetIntegerv(kDedicatedKilobytes, &kilobytes);
     m_memory = static_cast<size_t>(kilobytes) << 10;
   }
+  m_idle.reserve(kIdleCount + 1);  // textures give their names back while they are destroyed
   // The system would end the process before the rasteriser refuses.
   if (context.isSoftware) m_limit = MemoryOfMachine() / 2;
 

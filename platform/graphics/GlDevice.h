@@ -96,7 +96,8 @@ class GlDevice {
  public:
   static constexpr size_t kMaxInputs = 8;
 
-  // The devices of this machine, for the life of the process. Null without a software rasteriser.
+  // The devices of this machine, for the life of the process. Null without a software rasteriser. A card that
+  // has been reset is lost: whatever is done with it fails, and it is left out here.
   static GlDevice* GetSoftware();
   static std::vector<GlDevice*> GetHardware();
 

@@ -1,6 +1,7 @@
 #include "d2d/Direct2DContextWrapper.h"
 
 #include <cstring>
+#include <utility>
 
 #include "d2d/Direct2DUtils.h"
 #include "foundation/system/DebugOutput.h"
@@ -108,16 +109,16 @@ HRESULT CDirect2DContextWrapper::Flush(D2D1_TAG* tag1, D2D1_TAG* tag2) {
 
 void CDirect2DContextWrapper::ReleaseBitmapsInUse() {
   std::lock_guard guard(m_lock);
-  for (const Record& record : m_givenBack) record->inUse = false;
-  m_givenBack.clear();
+  for (auto& [size, record] : m_pool) {
+    if (!std::exchange(record->isGivenBack, false)) continue;
+    record->inUse = false;
+    record->lastUsed = m_drawing;
+  }
 }
 
 void CDirect2DContextWrapper::ClearBitmapPool() {
-  {
-    std::lock_guard guard(m_lock);
-    m_pool.clear();
-  }
-  ReleaseBitmapsInUse();
+  std::lock_guard guard(m_lock);
+  m_pool.clear();
 }
 
 void CDirect2DContextWrapper::DeleteD2DBitmap(ComPtr<ID2D1Bitmap1>& bitmap) {
@@ -125,7 +126,7 @@ void CDirect2DContextWrapper::DeleteD2DBitmap(ComPtr<ID2D1Bitmap1>& bitmap) {
     std::lock_guard guard(m_lock);
     for (auto& [size, record] : m_pool) {
       if (record->bitmap.Get() != bitmap.Get()) continue;
-      m_givenBack.insert(record);
+      record->isGivenBack = true;
       break;
     }
   }
@@ -153,8 +154,8 @@ HRESULT CDirect2DContextWrapper::CreateBitmap(const Wanted& wanted, const CDIBHa
 }
 
 void CDirect2DContextWrapper::AddToPool(D2D1_SIZE_U size, const ComPtr<ID2D1Bitmap1>& bitmap) {
-  m_pool.emplace(size,
-                 std::make_shared<CDirect2DReusableBitmap>(CDirect2DReusableBitmap{bitmap, true, m_drawing}));
+  m_pool.emplace(size, std::make_shared<CDirect2DReusableBitmap>(
+                           CDirect2DReusableBitmap{.bitmap = bitmap, .inUse = true, .lastUsed = m_drawing}));
 }
 
 ComPtr<ID2D1Bitmap1> CDirect2DContextWrapper::HandOut(const Record& free) {

@@ -4,7 +4,6 @@
 
 #include <memory>
 #include <mutex>
-#include <set>
 #include <unordered_map>
 
 #include "imaging/core/DIBHandle.h"
@@ -14,8 +13,9 @@ using platform::ComPtr;
 
 struct CDirect2DReusableBitmap {
   ComPtr<ID2D1Bitmap1> bitmap;
-  bool inUse = false;     // handed out, or given back since the last drawing
-  uint32_t lastUsed = 0;  // in which drawing it was handed out
+  bool inUse = false;        // handed out, or given back since the last drawing
+  bool isGivenBack = false;  // while it still is in use
+  uint32_t lastUsed = 0;     // in which drawing it was handed out or became free
 
   // Caches and callers may go on showing what was given back.
   bool IsFree() const;
@@ -44,6 +44,7 @@ class CDirect2DContextWrapper {
   ComPtr<ID2D1Bitmap1> GetD2DBitmapFromDIB(const CDIBHandle& image, bool reuse, bool grey16AsA8,
                                            bool premultiply);
   CDIBHandle GetDIBFromD2DBitmap(const ComPtr<ID2D1Bitmap1>& bitmap);
+  // Needs no memory, so that bitmaps can go back whatever has failed.
   void DeleteD2DBitmap(ComPtr<ID2D1Bitmap1>& bitmap);
 
   void ReleaseBitmapsInUse();
@@ -70,7 +71,6 @@ class CDirect2DContextWrapper {
   std::mutex m_lock;
   ComPtr<ID2D1DeviceContext> m_context;
   std::unordered_multimap<D2D1_SIZE_U, Record, SizeHash> m_pool;
-  std::set<Record> m_givenBack;
   uint32_t m_drawing = 0;  // how many have ended
 };
 

@@ -96,6 +96,11 @@ TEST_F(ContextWrapperTest, BitmapsAreFreeAgainAfterADrawing) {
   EXPECT_EQ(third.Get(), place);
   EXPECT_TRUE(SamePixels(wrapper->GetDIBFromD2DBitmap(third), other)) << "it shows the new photo";
 
+  for (int i = 0; i < 4; ++i) wrapper->EndDraw();
+  wrapper->DeleteD2DBitmap(third);
+  wrapper->EndDraw();
+  EXPECT_EQ(wrapper->GetD2DBitmapFromDIB(image, true, false, false).Get(), place) << "long in use";
+
   auto loose =
       wrapper->GetBlankD2DBitmap({9, 5}, DXGI_FORMAT_B8G8R8A8_UNORM, D2D1_BITMAP_OPTIONS_NONE, false);
   wrapper->DeleteD2DBitmap(loose);

@@ -58,6 +58,18 @@ TEST_F(EffectsOnPhotosTest, NeutralSettingsKeepPhotosOfAnySize) {
   }
 }
 
+// On the way they are made smaller and a little too large again.
+TEST_F(EffectsOnPhotosTest, PhotosMayBeAsLargeAsTheDeviceAllows) {
+  const int largest = static_cast<int>(MakeContext()->GetDeviceContext()->GetMaximumBitmapSize());
+  for (int width : {largest - 2, largest}) {
+    CDIBHandle photo = MakePattern({.width = width, .height = 4});
+    const auto side = static_cast<float>(width);
+    CDIBHandle result =
+        ApplyEffect(photo, EffectSettings::Of<CD2DEffectDehaze>({0, D2D1_VECTOR_2F{side, side}}));
+    EXPECT_TRUE(SamePixels(result, ConvertDIBToFormat(photo, kFormat32))) << width;
+  }
+}
+
 TEST_F(EffectsOnPhotosTest, PlainColorsStayPlainUpToTheirRim) {
   const ColorCube swapped([](Bgr24 color) { return Bgr24{color.red, color.green, color.blue}; });
   for (auto [width, height] : {std::pair(7, 5), {3, 900}, {301, 201}}) {

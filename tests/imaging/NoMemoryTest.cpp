@@ -1,8 +1,5 @@
-#include <dlfcn.h>
-
 #include <fstream>
 #include <functional>
-#include <new>
 
 #include "filters/geometry/Warps.h"
 #include "filters/tone/PointFilters.h"
@@ -17,22 +14,9 @@
 #include "imaging/scaling/ScaleDIB.h"
 #include "platform/files/Paths.h"
 #include "platform/gdi/DeviceContexts.h"
+#include "tests/MissingMemory.h"
 #include "tests/TempFolder.h"
 #include "tests/imaging/ImagingTest.h"
-
-namespace {
-
-// How many more blocks this thread gets.
-thread_local int t_blocksLeft = INT32_MAX;
-
-}  // namespace
-
-void* operator new(size_t size) {
-  static auto* allocate = reinterpret_cast<void* (*)(size_t)>(dlsym(RTLD_NEXT, "_Znwm"));
-  if (t_blocksLeft == 0) throw std::bad_alloc();
-  --t_blocksLeft;
-  return allocate(size);
-}
 
 namespace {
 

@@ -121,6 +121,44 @@ TEST_F(BrushesTest, PicturesLieWhereTheyArePut) {
   }
 }
 
+// A blur makes all of its picture, wherever that lies.
+TEST_F(BrushesTest, BlursStayWhereTheirPictureLies) {
+  const D2D1_SIZE_U size = {60, 40};
+  const auto bitmap = Upload(size, MakePixels(size, true, 3));
+  auto blur = [&](ID2D1Image* image) { return Apply(CLSID_D2D1GaussianBlur, 0, 2.0f, {image}); };
+  const auto blurred = Draw(size, blur(bitmap.Get()).Get());
+  const struct {
+    const char* name;
+    int x, y;
+    D2D1_RECT_F part;
+  } rows[] = {{"to the right", 30, 0, {0, 0, 60, 40}},
+              {"up and to the left", -20, -10, {0, 0, 60, 40}},
+              {"a part", 0, 0, {10, 5, 30, 20}},
+              {"a part of what was moved", 10, 10, {5, 5, 30, 20}}};
+  for (auto& row : rows) {
+    const D2D1_MATRIX_3X2_F matrix = {1, 0, 0, 1, static_cast<float>(row.x), static_cast<float>(row.y)};
+    const auto moved = Apply(CLSID_D2D12DAffineTransform, 2, matrix, {bitmap.Get()});
+    std::vector<uint32_t> expected(60 * 40);
+    for (int y = 0; y < 40; ++y)
+      for (int x = 0; x < 60; ++x) {
+        const bool isShown = x >= row.part.left && x < row.part.right && y >= row.part.top &&
+                             y < row.part.bottom && x >= row.x && x < row.x + 60 && y >= row.y &&
+                             y < row.y + 40;
+        if (isShown) expected[y * 60 + x] = blurred[(y - row.y) * 60 + x - row.x];
+      }
+    for (uint32_t ground : {0u, 0xFF123456u}) {
+      if (ground)
+        for (uint32_t& pixel : expected) pixel = pixel ? pixel : ground;
+      const auto drawn = Paint(size, [&](ID2D1DeviceContext& on) {
+        const D2D1_COLOR_F color = {0x12 / 255.0f, 0x34 / 255.0f, 0x56 / 255.0f, 1};
+        on.Clear(ground ? &color : nullptr);
+        on.DrawImage(blur(moved.Get()).Get(), nullptr, &row.part);
+      });
+      EXPECT_LE(Difference(drawn, expected), 1) << row.name << ", ground " << ground;
+    }
+  }
+}
+
 TEST_F(BrushesTest, MatricesWithoutAWayBackDrawNothing) {
   const auto bitmap = Upload({2, 2}, std::vector<uint32_t>(4, 0xFFFFFFFF));
   for (D2D1_MATRIX_3X2_F matrix : {D2D1_MATRIX_3X2_F{1, 1, 1, 1, 0, 0},

@@ -14,14 +14,14 @@
 
 namespace {
 
-ComPtr<ID2D1DeviceContext> MakeContext() {
+ComPtr<ID2D1DeviceContext> MakeContext(D3D_DRIVER_TYPE type = D3D_DRIVER_TYPE_WARP) {
   ComPtr<ID2D1Factory1> factory;
   ComPtr<ID3D11Device> device;
   ComPtr<IDXGIDevice> dxgi;
   ComPtr<ID2D1Device> drawing;
   ComPtr<ID2D1DeviceContext> context;
   D2D1CreateFactory(D2D1_FACTORY_TYPE_MULTI_THREADED, ID2D1Factory1::kIid, nullptr, factory.PutVoid());
-  if (D3D11CreateDevice(nullptr, D3D_DRIVER_TYPE_WARP, nullptr, D3D11_CREATE_DEVICE_BGRA_SUPPORT, nullptr, 0,
+  if (D3D11CreateDevice(nullptr, type, nullptr, D3D11_CREATE_DEVICE_BGRA_SUPPORT, nullptr, 0,
                         D3D11_SDK_VERSION, device.Put(), nullptr, nullptr) != S_OK)
     return context;
   device->QueryInterface(IDXGIDevice::kIid, dxgi.PutVoid());
@@ -35,8 +35,9 @@ HRESULT Draw(ID2D1DeviceContext& context) {
   ComPtr<ID2D1Bitmap1> source, target;
   D2D1_BITMAP_PROPERTIES1 kind = {
       {DXGI_FORMAT_B8G8R8A8_UNORM, D2D1_ALPHA_MODE_PREMULTIPLIED}, 0, 0, D2D1_BITMAP_OPTIONS_TARGET, nullptr};
-  context.CreateBitmap({1000, 1000}, nullptr, 0, &kind, source.Put());
-  context.CreateBitmap({1000, 1000}, nullptr, 0, &kind, target.Put());
+  for (auto* bitmap : {&source, &target})
+    if (HRESULT made = context.CreateBitmap({1000, 1000}, nullptr, 0, &kind, bitmap->Put()); FAILED(made))
+      return made;
   context.BeginDraw();
   context.SetTarget(target.Get());
   context.DrawImage(source.Get());
@@ -97,6 +98,21 @@ TEST_F(GraphicsDriverTest, AForkedChildHasNone) {
     int status = 0;
     waitpid(child, &status, 0);
     return status || FAILED(Draw(*context.Get())) ? 1 : 0;
+  });
+}
+
+// Who draws hears of it, and from then on there is the rasteriser alone.
+TEST_F(GraphicsDriverTest, ACardThatIsReset) {
+  RunAlone([] {
+    platform::SetGraphics({.library = DRIVER_WITH_RESETTABLE_CARD});
+    auto card = MakeContext(D3D_DRIVER_TYPE_HARDWARE);
+    if (!card) return MakeContext() ? 1 : 0;
+    if (FAILED(Draw(*card.Get()))) return 2;
+    setenv("RESET_CARD", "1", 1);
+    if (Draw(*card.Get()) != D2DERR_RECREATE_TARGET) return 3;
+    if (MakeContext(D3D_DRIVER_TYPE_HARDWARE)) return 4;
+    auto rasteriser = MakeContext();
+    return rasteriser && SUCCEEDED(Draw(*rasteriser.Get())) ? 0 : 5;
   });
 }
 

@@ -1,5 +1,7 @@
 #include "ui/navigator/SurveyWindow.h"
 
+#include <unistd.h>
+
 #include <chrono>
 #include <map>
 #include <thread>
@@ -265,6 +267,30 @@ TEST_F(SurveyWindowTest, ShowsLayersOverACheckerboard) {
   EXPECT_EQ(At(50, 90), 0x009B00u) << "each picture replaces the one before";
   EXPECT_EQ(renderer.use_count(), 1);
   ReleaseD2DFactory();
+}
+
+// In a process of its own, since a driver is opened once.
+TEST_F(SurveyWindowTest, ShowsLayersAgainWhenTheCardWasReset) {
+  GTEST_FLAG_SET(death_test_style, "threadsafe");
+  setenv("MESA_SHADER_CACHE_DISABLE", "true", 1);
+  auto stack = std::make_shared<CEMMultiLayerManager>();
+  auto renderer = std::make_shared<CEMLayerRenderer>();
+  stack->SetCurrentLayerDIB(MakePhoto(600, 300, RGB(0, 0, 255)));
+  renderer->SetLayerManager(stack);
+  auto run = [&] {
+    platform::SetGraphics({.library = DRIVER_WITH_RESETTABLE_CARD});
+    CreateD2DFactory();
+    Send(kSurveySetGround, RGB(1, 2, 3), RGB(1, 2, 3));
+    Send(kSurveySetLayers, new std::shared_ptr<CEMLayerRenderer>(renderer));
+    m_desktop.RunUntilIdle();
+    if (At(50, 20) == 0x010203) return 0;  // no driver
+    setenv("RESET_CARD", "1", 1);
+    stack->SetCurrentLayerDIB(MakePhoto(600, 300, RGB(0, 255, 0)));
+    InvalidateRect(m_navigator, nullptr, FALSE);
+    m_desktop.RunUntilIdle();
+    return At(50, 20) == 0x00FF00 ? 0 : 1;
+  };
+  EXPECT_EXIT(_exit(run()), testing::ExitedWithCode(0), "");
 }
 #endif
 

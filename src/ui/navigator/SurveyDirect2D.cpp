@@ -1,6 +1,7 @@
 #include "ui/navigator/SurveyDirect2D.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "d2d/D2DValues.h"
 #include "d2d/Direct2DContextWrapper.h"
@@ -104,7 +105,7 @@ bool SurveyLayers::Paint(HWND window, const std::optional<SurveyArea>& visible, 
   const CDIBHandle image = ConvertDIBToFormat(m_renderer->RenderFlattenedPreviewSizeImage(true), kFormat32);
   ComPtr<ID2D1Bitmap1> bitmap = m_canvas.wrapper->GetD2DBitmapFromDIB(image, true, false, true);
   if (!bitmap) {
-    if (image) m_canvas = {};  // it is full or lost; the next painting has a new one
+    if (image) StartAnew(window);  // the device is full or lost
     return false;
   }
 
@@ -118,15 +119,23 @@ bool SurveyLayers::Paint(HWND window, const std::optional<SurveyArea>& visible, 
   if (visible) DrawVisibleArea(*context.Get(), size, *visible);
   if (hasCloseBox) DrawCloseBox(*context.Get(), size.cx);
 
-  const HRESULT result = m_canvas.wrapper->EndDraw();
-  if (SUCCEEDED(result)) {
+  HRESULT result = m_canvas.wrapper->EndDraw();
+  if (kHere.Succeeded(result, 728)) {
     const DXGI_PRESENT_PARAMETERS all = {};
-    return kHere.Succeeded(m_canvas.swapChain->Present1(1, 0, &all), 748);
+    result = m_canvas.swapChain->Present1(1, 0, &all);
+    if (kHere.Succeeded(result, 748)) {
+      m_isSecondTry = false;
+      return true;
+    }
+  } else {
+    OutputDebugStringW(u"DIRECT2D DRAWING FAILED!!!\n");
+    m_canvas = {};
   }
-  kHere.Succeeded(result, 728);
-  OutputDebugStringW(u"DIRECT2D DRAWING FAILED!!!\n");
-  m_canvas = {};
-  // The next painting makes everything anew.
-  if (result == D2DERR_RECREATE_TARGET) InvalidateRect(window, nullptr, FALSE);
+  if (result == D2DERR_RECREATE_TARGET) StartAnew(window);
   return false;
+}
+
+void SurveyLayers::StartAnew(HWND window) {
+  m_canvas = {};
+  if (!std::exchange(m_isSecondTry, true)) InvalidateRect(window, nullptr, FALSE);
 }

@@ -28,7 +28,10 @@ class SurveyLayers {
   };
 
   bool Prepare(HWND window, SIZE size);
+  // Has the window painted once more, on a new device; not again when that fails, too.
+  void StartAnew(HWND window);
 
   std::shared_ptr<CEMLayerRenderer> m_renderer;
   Canvas m_canvas;
+  bool m_isSecondTry = false;
 };

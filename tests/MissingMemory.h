@@ -1,0 +1,21 @@
+// Lets memory run out. To be included by one file of a test program.
+#pragma once
+
+#include <dlfcn.h>
+
+#include <cstdint>
+#include <new>
+
+// How many more blocks this thread gets, until it lacks all further ones or only the next.
+inline thread_local int t_blocksLeft = INT32_MAX;
+inline thread_local bool t_isOneMissing = false;
+
+void* operator new(size_t size) {
+  static auto* allocate = reinterpret_cast<void* (*)(size_t)>(dlsym(RTLD_NEXT, "_Znwm"));
+  if (t_blocksLeft == 0) {
+    if (t_isOneMissing) t_blocksLeft = -1;
+    throw std::bad_alloc();
+  }
+  --t_blocksLeft;
+  return allocate(size);
+}
