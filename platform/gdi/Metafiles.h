@@ -6,7 +6,8 @@
 
 using HENHMETAFILE = struct MetafileHandle*;
 
-// A context that records. There is only the plain kind: in memory, with the frame that the drawing fills.
+// A context that records. Decoder modules hand over such drawings; the module itself only shows them. There
+// is only the plain kind: in memory, with the frame that the drawing fills.
 HDC CreateEnhMetaFileW(HDC reference, const char16_t* file, const RECT* frame, const char16_t* description);
 // Ends the context and hands over what it has recorded.
 HENHMETAFILE CloseEnhMetaFile(HDC context);

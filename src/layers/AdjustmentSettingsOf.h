@@ -10,6 +10,9 @@
 //   class CAdjustmentLayerVignetteSettings
 //       : public TAdjustmentSettings<CAdjustmentLayerVignetteSettings, VignetteAdjustment,
 //                                    LayerType::Vignette, &CAdjustmentLayerNames::Vignette> {};
+// All but MakeEffects stands in AdjustmentKinds.h. Besides, a kind has its number and a row of flags
+// (AdjustmentSettings.h and .cpp), a stored name (AdjustmentLayerNames.h) and one that people read
+// (resources/layers.rc). tests/layers/AllKinds.h and AdjustmentCases.cpp bring it to the tests.
 #pragma once
 
 #include <algorithm>

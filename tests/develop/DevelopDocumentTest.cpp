@@ -5,6 +5,7 @@
 #include <functional>
 #include <sstream>
 
+#include "develop/settings/DevelopFields.h"
 #include "foundation/xml/CommandXml.h"
 #include "foundation/xml/XmlValues.h"
 #include "platform/text/Unicode.h"
@@ -137,7 +138,56 @@ TEST(DevelopDocument, IdsAndTypesStayAsTheyAre) {
     written.push_back(Utf8(parameter->m_pszName.View()) + " " +
                       Utf8(XmlFindAttribute(parameter, u"id")->m_pszValue.View()));
   }
-  EXPECT_EQ(written, expected);
+  const auto [asBefore, now] = std::ranges::mismatch(expected, written);
+  EXPECT_TRUE(asBefore == expected.end() && now == written.end())
+      << "as before: " << (asBefore == expected.end() ? "the end" : *asBefore)
+      << ", now: " << (now == written.end() ? "the end" : *now);
+}
+
+// Stands for a value of any type.
+struct Anything {
+  template <class Value>
+  operator Value() const;
+};
+template <class Record, class... Values>
+constexpr size_t CountMembers() {
+  if constexpr (requires { Record{Values()..., Anything()}; })
+    return CountMembers<Record, Values..., Anything>();
+  else
+    return sizeof...(Values);
+}
+
+// Members that are stored in a way of their own, or not at all.
+template <class Record>
+constexpr size_t kUnlisted = 0;
+template <>
+constexpr size_t kUnlisted<LightingSettings> = 4;  // the curves
+template <>
+constexpr size_t kUnlisted<NoiseReductionSettings> = 1;  // Pyramid
+template <>
+constexpr size_t kUnlisted<AutoLensCorrectionParams> = 2;  // m_bForward, m_bReserved
+
+template <class Record>
+void ExpectToListAll(const Record& record) {
+  if constexpr (!std::is_same_v<decltype(kFields<Record>), const int>) {
+    constexpr size_t listed = std::tuple_size_v<std::remove_const_t<decltype(kFields<Record>)>>;
+    EXPECT_EQ(listed + kUnlisted<Record>, CountMembers<Record>())
+        << "DevelopFields.h doesn't list all of " << typeid(Record).name();
+    AllFields(record, [](const auto&, const auto& value) {
+      ExpectToListAll(value);
+      return true;
+    });
+  }
+}
+
+// What isn't listed changes the picture, but is gone when the settings are opened again.
+TEST(DevelopDocument, EverySettingIsListed) {
+  const CDevelopParams params;
+  AllGroups([&](const auto& group) { ExpectToListAll(params.*group.settings); });
+  // The levels of black and white aren't stored, and the switch and the version are written apart.
+  EXPECT_EQ(std::tuple_size_v<decltype(kExposureFields)> + 4, CountMembers<ExposureSettings>());
+  // Nor are exposure and the platform groups as the others are; six are local.
+  EXPECT_EQ(std::tuple_size_v<decltype(kSettingsGroups)> - 6 + 2, CountMembers<GlobalSettings>());
 }
 
 // Each parameter gets a value of its own. What comes out must be what went in.

@@ -1,11 +1,12 @@
 #include <functional>
 
+#include "develop/detail/PyramidNLMDenoise.h"
 #include "develop/render/ApplyDevelopProcessing.h"
 #include "develop/render/DevelopProcessor.h"
 #include "develop/retouch/DrawingInstruction.h"
 #include "imaging/core/Pixels.h"
 #include "imaging/processing/FlipRotate.h"
-#include "tests/imaging/ImagingTest.h"
+#include "tests/filters/FilterTest.h"
 
 namespace {
 
@@ -72,6 +73,145 @@ TEST_F(DevelopStages, TheSizeIsKnownBeforehand) {
       EXPECT_EQ(result->GetBitCount(), bits);
       EXPECT_TRUE(SamePixels(source, before));
     }
+  }
+}
+
+// Red and blue tell a pixel's column, green its row, so that a result shows where its colours come from. The
+// places are worked out from the rules of each step.
+TEST_F(DevelopStages, PicturesTakeTheirShape) {
+  struct Place {
+    double red, green, blue;
+  };
+  const auto clone = [](auto& p) {
+    p.CloneHeal.Active = 1;
+    p.CloneHeal.Strokes = {Stroke(1, {0.25F, 0.3F}, {0.6F, 0.5F}, {{0.6F, 0.5F}})};
+  };
+  const struct {
+    const char* name;
+    std::function<void(CDevelopParams&)> set;
+    POINT at;
+    Place from;
+  } rows[] = {
+      {"a quarter turn", [](auto& p) { p.Rotation = {.Active = 1, .Rotate90 = 1}; }, {70, 40}, {40, 129, 40}},
+      {"back", [](auto& p) { p.Rotation = {.Active = 1, .Rotate90 = -1}; }, {70, 40}, {259, 70, 259}},
+      {"straightened",
+       [](auto& p) { p.Rotation = {.Active = 1, .StraightenAngle = 10}; },
+       {70, 40},
+       {41.94, 33.27, 41.94}},
+      {"the other way",
+       [](auto& p) { p.Rotation = {.Active = 1, .StraightenAngle = -4}; },
+       {70, 40},
+       {68.52, 24.13, 68.52}},
+      {"narrower above",
+       [](auto& p) { p.Perspective = {.Active = 1, .Vertical = 20}; },
+       {70, 40},
+       {66.37, 34.68, 66.37}},
+      {"narrower at a side",
+       [](auto& p) { p.Perspective = {.Active = 1, .Horizontal = -15}; },
+       {70, 40},
+       {77.02, 33.64, 77.02}},
+      {"slanted to the right",
+       [](auto& p) { p.Perspective = {.Active = 1, .TrapezoidH = 25}; },
+       {70, 40},
+       {46.15, 40, 46.15}},
+      {"slanted downwards",
+       [](auto& p) { p.Perspective = {.Active = 1, .TrapezoidV = -20}; },
+       {70, 40},
+       {70, 27.73, 70}},
+      {"all at once",
+       [](auto& p) {
+         p.Perspective = {.Active = 1, .Vertical = 20, .Horizontal = -10, .TrapezoidH = 15, .TrapezoidV = 10};
+         p.Rotation = {.Active = 1, .StraightenAngle = 5};
+       },
+       {70, 40},
+       {67.83, 32.39, 67.83}},
+      {"a cushion",
+       [](auto& p) { p.LensDistortion.bActive = 1, p.LensDistortion.nCorrection = 60; },
+       {20, 12},
+       {25.92, 15.96, 25.92}},
+      {"a cushion of old settings",
+       [](auto& p) {
+         p.LensDistortion.bActive = p.LensDistortion.bLegacyScaleCalculation = 1;
+         p.LensDistortion.nCorrection = 60;
+       },
+       {20, 12},
+       {27.01, 16.69, 27.01}},
+      {"a barrel of old settings",
+       [](auto& p) {
+         p.LensDistortion.bActive = p.LensDistortion.bLegacyScaleCalculation = 1;
+         p.LensDistortion.nCorrection = -60;
+       },
+       {20, 12},
+       {8.38, 4.22, 8.38}},
+      {"fringes",
+       [](auto& p) { p.ChromaticAberration = {.bActive = 1, .nRedCyan = 100, .nBlueYellow = -80}; },
+       {20, 12},
+       {21.04, 12, 20.83}},
+      {"cropped",
+       [](auto& p) { p.Crop.Active = 1, p.Crop.Left = 0.1, p.Crop.Top = 0.25; },
+       {70, 40},
+       {100, 90, 100}},
+      {"cloned", clone, {182, 99}, {77, 59, 77}},
+      {"beside the brush", clone, {200, 100}, {200, 100, 200}},
+  };
+  const CDIBHandle source = NewDIB({.width = 300, .height = 200, .bits = 64});
+  for (int y = 0; y < 200; ++y) {
+    for (int x = 0; x < 300; ++x) {
+      const auto column = static_cast<uint16_t>(2000 + 200 * x);
+      PixelRow<Rgba64>(*source, 199 - y)[x] = {column, static_cast<uint16_t>(2000 + 200 * y), column, 65535};
+    }
+  }
+  for (auto& row : rows) {
+    CDevelopParams params;
+    row.set(params);
+    const CDIBHandle result = Develop(source, params);
+    ASSERT_TRUE(result) << row.name;
+    const Rgba64 pixel = PixelRow<Rgba64>(*result, result->GetHeight() - 1 - row.at.y)[row.at.x];
+    EXPECT_NEAR((pixel.red - 2000) / 200.0, row.from.red, 0.5) << row.name;
+    EXPECT_NEAR((pixel.green - 2000) / 200.0, row.from.green, 0.5) << row.name;
+    EXPECT_NEAR((pixel.blue - 2000) / 200.0, row.from.blue, 0.5) << row.name;
+  }
+}
+
+TEST_F(DevelopStages, DetailIsTreatedAsItsSettingsSay) {
+  const CDIBHandle source = MakePattern({.width = 101, .height = 60}),
+                   mask = NewDIB({.width = 50, .height = 30, .bits = 8});
+  for (int y = 0; y < 30; ++y) std::memset(mask->GetRow(y), 255, 50);
+  const struct {
+    const char* name;
+    std::function<void(CDevelopParams&)> set;
+    CDIBHandle expected;
+    double scale = 1;
+  } rows[] = {
+      {"amount", [](auto& p) { p.Sharpening = {.Active = 1, .Amount = 80}; },
+       Make<CUnsharpMask>(source, {.m_nAmount = 80, .m_fRadius = 2})},
+      {"radius", [](auto& p) { p.Sharpening = {.Active = 1, .Amount = 80, .Radius = 5}; },
+       Make<CUnsharpMask>(source, {.m_nAmount = 80, .m_fRadius = 5})},
+      {"threshold and detail",
+       [](auto& p) { p.Sharpening = {.Active = 1, .Amount = 80, .Threshold = 12, .Detail = 90}; },
+       Make<CUnsharpMask>(source, {.m_nAmount = 80, .m_fRadius = 2, .m_nThreshold = 12, .m_nDetail = 90})},
+      {"edges alone", [](auto& p) { p.Sharpening = {.Active = 1, .Amount = 80, .MaskAmount = 60}; },
+       Make<CUnsharpMask>(source, {.m_nAmount = 80, .m_fRadius = 2, .m_nMaskAmount = 60})},
+      {"a small radius in a smaller picture", [](auto& p) { p.Sharpening = {.Active = 1, .Amount = 80}; },
+       Make<CUnsharpMask>(source, {.m_nAmount = 40, .m_fRadius = 1}), 0.25},
+      {"a brush",
+       [&](auto& p) {
+         p.Sharpening = {.Active = 1, .Amount = 80};
+         p.DetailBrushes.Active = 1;
+         p.DetailBrushes.SetEntry(0, mask, {.Sharpness = 50}, 1, 1);
+       },
+       Make<CUnsharpMask>(source, {.m_nAmount = 80 + 3 * 50, .m_fRadius = 2})},
+      {"noise",
+       [](auto& p) { p.NoiseReduction = {.Active = 1, .Luma = 40, .LumaStrength = 0.6, .Color = 25}; },
+       Make<CPyramidNLMDenoise>(source, {.m_fLuma = 40, .m_fLumaStrength = 0.6F, .m_fColor = 25})},
+  };
+  for (auto& row : rows) {
+    CDevelopParams params;
+    row.set(params);
+    DevelopRenderRequest request;
+    request.renderScale = row.scale;
+    EXPECT_TRUE(SamePixels(Develop(source, params, request), row.expected)) << row.name;
+    EXPECT_FALSE(SamePixels(row.expected, source)) << row.name;
   }
 }
 

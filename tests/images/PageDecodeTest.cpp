@@ -167,7 +167,13 @@ TEST_F(PageDecodeTest, KeepsWhatRawDecodersTell) {
   EXPECT_TRUE(pages->HasRawInfo() && pages->GetRawFactors(factors));
   EXPECT_EQ(factors[2], 1.5f);
   EXPECT_EQ(pages->GetRawInfo().rotation, 90);
-  EXPECT_EQ(pages->GetRawInfo().text3.size(), 256u);
+  const RAWImageInfo& info = pages->GetRawInfo();
+  EXPECT_EQ(info.text3.size(), 256u);
+  EXPECT_EQ(std::tie(info.scaleFactor, info.blackLevel, info.colorPlanes, info.whiteLevel, info.patternCode,
+                     info.decimation, info.columnDecimation, info.halfSizeLevel, info.value3, info.flip),
+            std::tuple(16, 64, 4, 4000, 0x94949494, 2, 3, 0, 6, 1));
+  EXPECT_EQ(info.values4, (std::array<uint32_t, 4>{7, 8, 9, 10}));
+  EXPECT_EQ(info.multipliers, (std::array<double, 4>{1.5, 1, 2, 1.25}));
 }
 
 TEST_F(PageDecodeTest, ReportsTheDecodersMarks) {

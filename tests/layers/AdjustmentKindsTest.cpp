@@ -1,6 +1,8 @@
 // What hosts store of adjustments, and read again.
 #include <gtest/gtest.h>
 
+#include <set>
+
 #include "foundation/text/ResourceStrings.h"
 #include "platform/modules/Modules.h"
 #include "platform/text/Unicode.h"
@@ -57,7 +59,7 @@ TEST_F(AdjustmentKindsTest, DocumentsKeepTheirForm) {
     const CXMLNode* element = settings.WriteXml(&root);
     std::string text = Utf8(element->m_pszName.View()) + " " + std::to_string(int(settings.GetType())) + ":";
     for (const CXMLNode* child : element->GetChildren()) text += " " + Utf8(child->m_pszName.View());
-    EXPECT_EQ(text, std::string("AdjustmentLayer") + *form++);
+    EXPECT_EQ(text, form == std::end(forms) ? "" : std::string("AdjustmentLayer") + *form++);
     EXPECT_EQ(Utf8(XmlGetVersion(element)), "1");
   });
   EXPECT_EQ(form, std::end(forms));
@@ -225,10 +227,16 @@ TEST_F(AdjustmentKindsTest, CurvesCommandsBringTheirNodes) {
 
 TEST_F(AdjustmentKindsTest, KindsHaveNamesAndTellWhatTheyNeed) {
   g_hResourceModule = GetModuleHandleW(nullptr);
-  ForAllKinds(
-      [](const auto& settings) { EXPECT_NE(settings.GetDisplayName(), u"") << int(settings.GetType()); });
+  std::set<int> listed;
+  ForAllKinds([&](const auto& settings) {
+    listed.insert(int(settings.GetType()));
+    EXPECT_NE(settings.GetDisplayName(), u"") << int(settings.GetType());
+  });
+  for (int type = 1; FindAdjustmentType(LayerType(type)); ++type)
+    EXPECT_TRUE(listed.contains(type))
+        << "AllKinds.h lacks " << Utf8(GetAdjustmentTypeName(LayerType(type))) << ", " << type;
   EXPECT_EQ(Utf8(GetAdjustmentTypeName(LayerType::Levels)), "色阶");
-  for (int none : {-1, 0, 28}) EXPECT_EQ(GetAdjustmentTypeName(LayerType(none)), u"") << none;
+  for (int none : {-1, 0, 1000}) EXPECT_EQ(GetAdjustmentTypeName(LayerType(none)), u"") << none;
   g_hResourceModule = nullptr;
 
   const CAdjustmentLayerLevelsSettings levels;

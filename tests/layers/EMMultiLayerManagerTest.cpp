@@ -318,6 +318,16 @@ TEST_F(EMMultiLayerManagerTest, AScaledCopyIsTheSameStack) {
   EXPECT_EQ(stack.CreateScaledCopy({1, 1})->GetLayerSize(0), (SIZE{1, 1}));
 }
 
+TEST_F(EMMultiLayerManagerTest, LinkedLayersFollowTheOpacityOfTheirs) {
+  Fill(2, 1);
+  stack.AttachLinkedLayer(Picture(8, 6), {}, 70, 4);
+  EXPECT_EQ(stack.GetLinkedLayerOpacity(1), 70u);
+  stack.SetLayerOpacity(0, 20);
+  EXPECT_EQ(stack.GetLinkedLayerOpacity(1), 70u);
+  stack.SetLayerOpacity(1, 30);
+  EXPECT_EQ(stack.GetLinkedLayerOpacity(1), 30u);
+}
+
 TEST_F(EMMultiLayerManagerTest, MasksSuitTheirLayers) {
   for (int bits : {24, 64, 16}) {
     stack.Reset();

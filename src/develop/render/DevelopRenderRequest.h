@@ -19,6 +19,7 @@ struct DevelopRenderRequest : CameraCurves {
 
   int highlightSmoothing = 0;
   int forcedSharpening = 0;  // also without settings that ask for it
+  // The finest detail is shown in place of the picture: that of brightness, of colours.
   int denoiseSwitch1 = 0, denoiseSwitch2 = 0;
   int maskOverlay = 0;        // the mask of the chosen adjustment is shown
   RECT region = {};           // of the preview image; empty: all of it
@@ -26,7 +27,7 @@ struct DevelopRenderRequest : CameraCurves {
   double renderScale = 1;     // of the result, against that size
   int histogramsWanted = 0;
   int autoLightCurve = 0;
-  int geometryFilterOption = 0;
+  int geometryFilterOption = 0;  // the colour of the background, as COLORREF
   int eightBitOutput = 0;
   int regionLensFlag = 0;  // the picture is a part of a larger one
 
@@ -34,7 +35,7 @@ struct DevelopRenderRequest : CameraCurves {
   RAWImageInfo rawInfo;
   std::array<double, 4> asShotMultipliers = {};
   int demosaic = 0;
-  int demosaicOption = 0;
+  int demosaicOption = 0;  // not 0: Bayer mosaics aren't developed
   int rawHistogram = 0;
 
   int interactiveBrush = 0;  // a stroke is being painted

@@ -109,7 +109,7 @@ CDIBHandle CDevelopProcessor::SquareUp(const CDIBHandle& image, const CDevelopPa
                                        const PicturePart& part, const RECT* wanted, int quality,
                                        const Progress& progress) {
   const bool isPreview = IsGeometryPreview();
-  const bool fillsAlpha = !m_request.rawPath;  // which pictures of cameras don't have
+  const bool hasAlpha = !m_request.rawPath;  // which pictures of cameras don't have
   const auto background = static_cast<COLORREF>(m_request.geometryFilterOption);
   const RECT output = wanted ? *wanted : RECT{};
   if (params.IsPerspectiveActive()) {
@@ -124,7 +124,7 @@ CDIBHandle CDevelopProcessor::SquareUp(const CDIBHandle& image, const CDevelopPa
                                               .m_bUseOutputRect = wanted != nullptr,
                                               .m_rcSource = part.place,
                                               .m_rcOutput = output,
-                                              .m_nParam13 = fillsAlpha});
+                                              .m_nParam13 = hasAlpha});
     perspective.ReportTo(progress);
     return KeepFlags(CPerspectiveCorrection().Run(image, &perspective), image);
   }
@@ -138,7 +138,7 @@ CDIBHandle CDevelopProcessor::SquareUp(const CDIBHandle& image, const CDevelopPa
                                  .m_sizeSource = part.whole,
                                  .m_bUseOutputRect = wanted != nullptr,
                                  .m_rcOutput = output,
-                                 .m_nParam11 = fillsAlpha});
+                                 .m_nParam11 = hasAlpha});
   rotate.ReportTo(progress);
   return KeepFlags(CFreeAngleRotate().Run(image, &rotate), image);
 }

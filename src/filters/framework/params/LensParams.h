@@ -34,7 +34,7 @@ struct FreeAngleRotateFields {
   SIZE m_sizeSource = {};
   bool m_bUseOutputRect = false;  // only m_rcOutput of the turned image is wanted
   RECT m_rcOutput = {};
-  int m_nParam11 = 0;
+  int m_nParam11 = 0;  // not 0: transparent pixels aren't mixed with others
   bool operator==(const FreeAngleRotateFields&) const = default;
 };
 class CFreeAngleRotateParams : public TFilterParams<CFreeAngleRotateParams, FreeAngleRotateFields> {
@@ -73,7 +73,7 @@ struct PerspectiveCorrectionFields {
   RECT m_rcSource = {};
   RECT m_rcOutput = {};
   bool m_bSkipQuadCheck = false;  // else corners that form no convex shape leave the picture as it is
-  int m_nParam13 = 0;
+  int m_nParam13 = 0;             // not 0: transparent pixels aren't mixed with others
   bool operator==(const PerspectiveCorrectionFields&) const = default;
 };
 class CPerspectiveCorrectionParams
