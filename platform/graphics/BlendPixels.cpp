@@ -1,6 +1,7 @@
 #include "platform/graphics/BlendPixels.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstring>
 
 #include "platform/Wide.h"
@@ -29,10 +30,10 @@ PLAIN uint16_t Times(uint16_t a, uint16_t b) {
   return static_cast<uint16_t>((t + (t >> 8)) >> 8);
 }
 
-// mixed(s, b, sa, ba) is what becomes of two colours that lie on each other, s above, times both alphas; the
-// straight colours are s / sa and b / ba. All of it is in 255 · 255 parts.
-template <class Mixed>
-PLAIN void Blend(const BYTE* below, const BYTE* above, BYTE* result, int pixels, Mixed mixed) {
+// Calls make(s, b, sa, ba, isAlpha) for each byte: the colour above, the one below and their alphas. The
+// fourth byte of a pixel is alpha itself. Colours are never above their alphas.
+template <class Make>
+PLAIN void ForBytes(const BYTE* below, const BYTE* above, BYTE* result, int pixels, Make make) {
   for (int first = 0; first < pixels; first += kPiece) {
     const int count = std::min(kPiece, pixels - first);
     const BYTE *lower = below + 4 * first, *upper = above + 4 * first;
@@ -40,45 +41,82 @@ PLAIN void Blend(const BYTE* below, const BYTE* above, BYTE* result, int pixels,
     BYTE lowerAlphas[4 * kPiece], upperAlphas[4 * kPiece];
     SpreadAlphas(lower, lowerAlphas, count);
     SpreadAlphas(upper, upperAlphas, count);
-    for (int i = 0; i < 4 * count; ++i) {
-      const int s = upper[i], b = lower[i], sa = upperAlphas[i], ba = lowerAlphas[i];
-      // The fourth byte is alpha, of which all modes make the same: there s is sa, and b is ba.
-      const int sum = s * (255 - ba) + b * (255 - sa) + (i % 4 == 3 ? sa * ba : mixed(s, b, sa, ba));
-      out[i] = static_cast<BYTE>((std::min(sum, 255 * 255) + 127) * 0x8081u >> 23);
-    }
+    for (int i = 0; i < 4 * count; ++i)
+      out[i] = make(std::min(upper[i], upperAlphas[i]), std::min(lower[i], lowerAlphas[i]), upperAlphas[i],
+                    lowerAlphas[i], i % 4 == 3);
   }
+}
+
+// Whole numbers without a sign, of which what is above 16 bits is lost: so twice as many go at once.
+using Part = uint16_t;
+PLAIN Part Product(int a, int b) { return static_cast<Part>(a * b); }
+
+// Where colours lie on each other, the result is both less what they lose by it, in 255 · 255 parts.
+template <class Lost>
+PLAIN bool Blend(const BYTE* below, const BYTE* above, BYTE* result, int pixels, Lost lost) {
+  ForBytes(below, above, result, pixels, [&](Part s, Part b, Part sa, Part ba, bool isAlpha) {
+    const auto t = static_cast<Part>(255 * (s + b) - lost(s, b, sa, ba, isAlpha) + 128);
+    return static_cast<BYTE>(static_cast<Part>(t + (t >> 8)) >> 8);
+  });
+  return true;
+}
+
+// What colours lose that are multiplied where `dark` is at most half of its alpha, and screened elsewhere.
+PLAIN Part LostByLight(Part s, Part b, Part sa, Part ba, Part dark, Part alpha) {
+  const auto multiplied = static_cast<Part>(s * ba + b * sa - 2 * s * b);
+  const auto screened = static_cast<Part>(sa * ba - multiplied), twice = static_cast<Part>(2 * dark);
+  return twice <= alpha ? multiplied : screened;
+}
+
+// Floats in a form that the compiler takes many at a time: choices are sums.
+PLAIN BYTE SoftLight(int s, int b, int sa, int ba) {
+  const auto alpha = static_cast<float>(ba), x = static_cast<float>(b) / (alpha + 1e-9f);
+  const float root = std::sqrt(x), curve = ((16 * x - 12) * x + 4) * x;
+  const auto isDark = static_cast<float>(4 * b < ba), isLight = static_cast<float>(2 * s > sa);
+  const float darker = x - x * x, lighter = root - x + isDark * (curve - root);
+  const float change = darker + isLight * (lighter - darker);
+  const float gain = static_cast<float>(2 * s - sa) * change - static_cast<float>(s);
+  return static_cast<BYTE>(static_cast<int>(static_cast<float>(s + b) + alpha * gain * (1 / 255.0f) + 0.5f));
 }
 
 }  // namespace
 
 WIDE bool BlendRow(D2D1_BLEND_MODE mode, const BYTE* below, const BYTE* above, BYTE* result, int pixels) {
-  auto blend = [&](auto mixed) __attribute__((always_inline)) {
-    Blend(below, above, result, pixels, mixed);
-    return true;
+  auto blend = [&](auto lost) __attribute__((always_inline)) {
+    return Blend(below, above, result, pixels, lost);
   };
   using std::max, std::min;
   switch (mode) {
-    case D2D1_BLEND_MODE_MULTIPLY: return blend([](int s, int b, int, int) { return s * b; });
-    case D2D1_BLEND_MODE_SCREEN:
-      return blend([](int s, int b, int sa, int ba) { return s * ba + b * sa - s * b; });
+    case D2D1_BLEND_MODE_MULTIPLY:
+      return blend([](Part s, Part b, Part sa, Part ba, bool) { return s * ba + b * sa - s * b; });
+    case D2D1_BLEND_MODE_SCREEN: return blend([](Part s, Part b, Part, Part, bool) { return s * b; });
     case D2D1_BLEND_MODE_DARKEN:
-      return blend([](int s, int b, int sa, int ba) { return min(s * ba, b * sa); });
+      return blend(
+          [](Part s, Part b, Part sa, Part ba, bool) { return max(Product(s, ba), Product(b, sa)); });
     case D2D1_BLEND_MODE_LIGHTEN:
-      return blend([](int s, int b, int sa, int ba) { return max(s * ba, b * sa); });
+      return blend(
+          [](Part s, Part b, Part sa, Part ba, bool) { return min(Product(s, ba), Product(b, sa)); });
     case D2D1_BLEND_MODE_LINEAR_BURN:
-      return blend([](int s, int b, int sa, int ba) { return max(s * ba + b * sa - sa * ba, 0); });
+      return blend([](Part s, Part b, Part sa, Part ba, bool) {
+        return s * ba + min(Product(b, sa), Product(sa - s, ba));
+      });
     case D2D1_BLEND_MODE_LINEAR_DODGE:
-      return blend([](int s, int b, int sa, int ba) { return min(s * ba + b * sa, sa * ba); });
+      return blend([](Part s, Part b, Part sa, Part ba, bool) {
+        return b * sa - min(Product(b, sa), Product(sa - s, ba));
+      });
     case D2D1_BLEND_MODE_OVERLAY:
-      return blend([](int s, int b, int sa, int ba) {
-        return 2 * b <= ba ? 2 * s * b : sa * ba - 2 * (sa - s) * (ba - b);
-      });
+      return blend([](Part s, Part b, Part sa, Part ba, bool) { return LostByLight(s, b, sa, ba, b, ba); });
     case D2D1_BLEND_MODE_HARD_LIGHT:
-      return blend([](int s, int b, int sa, int ba) {
-        return 2 * s <= sa ? 2 * s * b : sa * ba - 2 * (sa - s) * (ba - b);
-      });
+      return blend([](Part s, Part b, Part sa, Part ba, bool) { return LostByLight(s, b, sa, ba, s, sa); });
     case D2D1_BLEND_MODE_DIFFERENCE:
-      return blend([](int s, int b, int sa, int ba) { return std::abs(s * ba - b * sa); });
+      return blend([](Part s, Part b, Part sa, Part ba, bool isAlpha) {
+        const Part lower = min(Product(s, ba), Product(b, sa));
+        return lower + (isAlpha ? 0 : lower);
+      });
+    case D2D1_BLEND_MODE_SOFT_LIGHT:
+      ForBytes(below, above, result, pixels,
+               [](int s, int b, int sa, int ba, bool) { return SoftLight(s, b, sa, ba); });
+      return true;
     default: return false;
   }
 }
