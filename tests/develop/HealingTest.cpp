@@ -24,6 +24,18 @@ std::vector<POINT> Line(POINT from, POINT to) {
   return points;
 }
 
+// To and fro over a stain, each way half a brush below the last.
+std::vector<POINT> Rub(POINT middle, int reach, int brush) {
+  std::vector<POINT> points;
+  for (int y = -reach, side = 1; y <= reach; y += brush / 2, side = -side) {
+    const int half = static_cast<int>(std::sqrt(reach * reach - y * y));
+    const std::vector<POINT> line =
+        Line({middle.x - side * half, middle.y + y}, {middle.x + side * half, middle.y + y});
+    points.insert(points.end(), line.begin(), line.end());
+  }
+  return points;
+}
+
 void Scratch(const CDIBHandle& picture, const std::vector<POINT>& points) {
   for (POINT point : points) {
     for (int dy = -3; dy <= 3; ++dy) {
@@ -82,6 +94,7 @@ TEST_F(Healing, ScratchesGoAndTheGrainStays) {
       {Line({40, 195}, {260, 190}), 20, 0, {0, -40}},  //
       {Line({4, 30}, {9, 170}), 20, 4, {40, 0}},       //
       {Line({295, 30}, {290, 170}), 20, 4, {-40, 0}},  //
+      {Rub({150, 100}, 30, 20), 20, 4, {80, 0}},      {Rub({0, 199}, 30, 20), 20, 4, {80, -80}},
   };
   for (int format : {kFormat24, kFormat64}) {
     const CDIBHandle clean = MakeGround(format);
@@ -211,6 +224,20 @@ TEST_F(Healing, StrokesAreFilledFromOutside) {
     }
     EXPECT_TRUE(SamePixels(Make<COutsideIn>(picture, {.m_nFeather = 12}), picture));
     EXPECT_FALSE(Make<COutsideIn>(picture, {.m_nFeather = 12, .m_rcTarget = {20, 10, 90, 50}}));
+  }
+}
+
+TEST_F(Healing, SmallSpotsGoWhole) {
+  const CDIBHandle ground = factory->GetGreyDIB(40, 30);
+  for (int y = 0; y < 30; ++y) std::memset(ground->GetRow(y), 100, 40);
+  const CDIBHandle clean = ConvertDIBToFormat(ground, kFormat24);
+  for (POINT spot : {POINT{20, 15}, {20, 0}, {20, 29}, {0, 12}, {39, 12}}) {
+    const CDIBHandle picture = factory->CopyDIB(clean);
+    for (int y = spot.y - 1; y <= spot.y + 1; ++y)
+      for (int x = spot.x - 1; x <= spot.x + 1; ++x)
+        if (picture->IsInside(x, y)) PixelRow<Bgr24>(*picture, 29 - y)[x] = {250, 250, 250};
+    EXPECT_TRUE(SamePixels(Make<COutsideIn>(picture, {.m_nFeather = 5, .m_vecStroke = {spot}}), clean))
+        << spot.x << ", " << spot.y;
   }
 }
 

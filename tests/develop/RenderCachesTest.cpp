@@ -37,6 +37,19 @@ std::u16string Clone(FloatPoint from, FloatPoint to, const std::vector<FloatPoin
   return stroke.Serialize();
 }
 
+// To and fro over an area, in one stroke.
+std::u16string Rub(FloatPoint middle, float reach) {
+  CRepairToolInstructions stroke;
+  stroke.Tool = kHealTool, stroke.Size = 0.06F, stroke.Feather = 0.2F;
+  stroke.SourcePoint = stroke.TargetPoint = middle;
+  for (int i = 0; i <= 8; ++i) {
+    const float y = middle.y + reach * static_cast<float>(i - 4) / 4, side = i % 2 ? reach : -reach;
+    stroke.Points.push_back({middle.x - side, y});
+    stroke.Points.push_back({middle.x + side, y});
+  }
+  return stroke.Serialize();
+}
+
 const Change kChanges[] = {
     {"nothing", [](Job&) {}},
     {"exposure", [](Job& j) { j.params.Exposure = {.Active = 1, .Exposure = 0.5}; }},
@@ -277,6 +290,15 @@ const RegionCase kRegionCases[] = {
      [](CDevelopParams& p) {
        p.Lighting = {.Active = 1, .Mode = 2, .StoredCurves = 0, .Advanced = {0.8, 0.8}};
        p.CloneHeal.Active = 1, p.CloneHeal.Strokes = {Clone({0.2F, 0.2F}, {0.6F, 0.6F})};
+     }},
+    {"stroke from what another has brought",
+     [](CDevelopParams& p) {
+       p.CloneHeal.Active = 1;
+       p.CloneHeal.Strokes = {Clone({0.8F, 0.2F}, {0.5F, 0.8F}), Clone({0.5F, 0.8F}, {0.2F, 0.2F})};
+     }},
+    {"rubbed across the border",
+     [](CDevelopParams& p) {
+       p.CloneHeal.Active = 1, p.CloneHeal.Strokes = {Rub({0.3F, 0.5F}, 0.3F)};
      }},
     {"sharpness", [](CDevelopParams& p) { p.Sharpening = {.Active = 1, .Amount = 80}; }},
     {"a mask",

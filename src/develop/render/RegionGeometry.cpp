@@ -1,6 +1,7 @@
 // The geometry of a rectangle of the developed picture: only what it is made of is worked on.
 #include <algorithm>
 #include <cmath>
+#include <ranges>
 
 #include "develop/corrections/DevelopGeometryMapper.h"
 #include "develop/corrections/RegionRects.h"
@@ -97,7 +98,9 @@ RECT CDevelopProcessor::ExtendRegionForCloneHeal(const RECT& region, const CDeve
   Frame frame;
   frame.Include({region.left, region.top});
   frame.Include({region.right, region.bottom});
-  for (const std::u16string& text : params.CloneHeal.Strokes) {
+  RECT needed = region;
+  // The last one first: what it takes may have been retouched before.
+  for (const std::u16string& text : params.CloneHeal.Strokes | std::views::reverse) {
     CRepairToolInstructions stroke;
     stroke.Parse(text);
     const int diameter = SaturateToInt((double{1} * size.cx + size.cy) * stroke.Size + 0.5);
@@ -105,20 +108,25 @@ RECT CDevelopProcessor::ExtendRegionForCloneHeal(const RECT& region, const CDeve
     const POINT from = map(stroke.SourcePoint), to = map(stroke.TargetPoint);
     std::vector<POINT> points;
     for (const FloatPoint& share : stroke.Points) points.push_back(map(share));
-    const RECT near = {SaturateToInt(double{1} * region.left - reach),
-                       SaturateToInt(double{1} * region.top - reach),
-                       SaturateToInt(double{1} * region.right + reach + 1),
-                       SaturateToInt(double{1} * region.bottom + reach + 1)};
-    for (const POINT point : PlaceStrokePoints(points, diameter, near)) {
-      if (!IsPOINTWithinDistanceOfRect(point, &region, reach)) continue;
-      frame.Include(point, reach);
+    const RECT near = {SaturateToInt(double{1} * needed.left - reach),
+                       SaturateToInt(double{1} * needed.top - reach),
+                       SaturateToInt(double{1} * needed.right + reach + 1),
+                       SaturateToInt(double{1} * needed.bottom + reach + 1)};
+    std::vector<POINT> used = PlaceStrokePoints(points, diameter, near);
+    std::erase_if(used, [&](POINT point) { return !IsPOINTWithinDistanceOfRect(point, &needed, reach); });
+    // What is healed gets its colours from around the whole stroke.
+    const bool isHealed = stroke.Tool == kHealTool && !used.empty();
+    for (const POINT point : isHealed ? points : used) {
+      const double around = isHealed ? double{1} * reach + diameter : reach;
+      frame.Include(point, around);
       frame.Include({SaturateToInt(double{1} * point.x + from.x - to.x),
                      SaturateToInt(double{1} * point.y + from.y - to.y)},
-                    reach);
+                    around);
     }
+    needed = {SaturateToInt(frame.left), SaturateToInt(frame.top), SaturateToInt(frame.right),
+              SaturateToInt(frame.bottom)};
   }
-  return {SaturateToInt(frame.left), SaturateToInt(frame.top), SaturateToInt(frame.right),
-          SaturateToInt(frame.bottom)};
+  return needed;
 }
 
 CDIBHandle CDevelopProcessor::ApplyGeometryToRegion(CDIBHandle image, const CDevelopParams& params,

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <span>
 
+#include "develop/retouch/StrokeCover.h"
 #include "filters/framework/ForRows.h"
 #include "filters/geometry/Crop.h"
 #include "foundation/system/DebugOutput.h"
@@ -12,18 +13,20 @@
 
 namespace {
 
-// A ray of the brush's length from a point of the stroke. Each of its pixels takes the one just outside the
-// brush in that direction; behind the first few that is always the same.
+// Lines through the points of a stroke, as long as the brush is wide. Each half takes the colour just outside
+// the stroke at its end. Where the stroke was rubbed wider than the brush, the colours of both ends mix.
 template <class Pixel>
 class Rays {
  public:
-  Rays(const CDIB& source, const CDIB& output, const RECT& target, double radius)
+  Rays(const CDIB& source, const CDIB& output, const RECT& target, double radius,
+       const std::vector<POINT>& points)
       : m_source(source),
         m_output(output),
         m_left(target.left),
         m_lowest(source.GetHeight() - target.bottom),
         m_radius(radius),
-        m_step(360 / (radius * 2 * 3.1415927410125732) * 0.0174532925) {
+        m_step(360 / (radius * 2 * 3.1415927410125732) * 0.0174532925),
+        m_cover(points, radius * 0.95, source.GetSize()) {
     for (int y = 0; y < source.GetHeight(); ++y) m_sourceRows.push_back(PixelRow<Pixel>(source, y));
     for (int y = 0; y < output.GetHeight(); ++y) m_outputRows.push_back(PixelRow<Pixel>(output, y));
   }
@@ -31,39 +34,65 @@ class Rays {
   // Rays at all angles up to `reach` to both sides, about a pixel apart at their ends.
   void DrawFan(POINT from, double angle, double reach, bool bothWays) const {
     for (double turn = -reach; turn < reach; turn += m_step) {
-      const double x = std::cos(angle + turn), y = std::sin(angle + turn);
-      Draw(from, {x, y});
-      if (bothWays) Draw(from, {-x, -y});
+      const DoublePoint way = {std::cos(angle + turn), std::sin(angle + turn)}, back = {-way.x, -way.y};
+      const Rim ahead = FindRim(from, way), behind = FindRim(from, back);
+      Draw(from, way, ahead, behind);
+      if (bothWays) Draw(from, back, behind, ahead);
     }
   }
 
  private:
-  void Draw(POINT from, DoublePoint way) const {
-    const DoublePoint takenFrom = TurnInside(from, way);
-    const Pixel* taken = nullptr;
+  // The first pixel in a direction that the stroke leaves free.
+  struct Rim {
+    DoublePoint way = {};
+    double distance = 0;
+    const Pixel* pixel = nullptr;  // the stroke leaves none
+  };
+
+  // Towards a border that comes before it, there is none. The picture is mirrored there then, or half of what
+  // is to go would stay.
+  Rim FindRim(POINT from, DoublePoint way) const {
+    for (int mirrored = 0; mirrored < 3; ++mirrored) {
+      double distance = m_radius;
+      POINT at = GetPoint(from, way, distance);
+      while (m_source.IsInside(at.x, at.y)) {
+        const int depth = m_cover.GetDepth(at);
+        if (depth == 0) return {way, distance, &m_sourceRows[at.y][at.x]};
+        distance += std::max(depth - 1, 1);
+        at = GetPoint(from, way, distance);
+      }
+      if (at.x < 0 || at.x >= m_source.GetWidth()) way.x = -way.x;
+      if (at.y < 0 || at.y >= m_source.GetHeight()) way.y = -way.y;
+    }
+    return {};
+  }
+
+  // From the point to the brush's rim.
+  void Draw(POINT from, DoublePoint way, const Rim& ahead, const Rim& behind) const {
+    if (!ahead.pixel) return;
+    // Rims lie up to a pixel further out where nothing was rubbed.
+    const double width = ahead.distance + behind.distance, rubbed = width - 2 * m_radius;
+    const bool mixes = behind.pixel && rubbed > 2;
+    const double unmixed = std::max(m_radius - rubbed, 0.0);  // from either end
+    const Pixel* taken = ahead.pixel;
     for (int i = 0; i < m_radius; ++i) {
-      const int x = static_cast<int>(i * way.x) + from.x - m_left,
-                y = static_cast<int>(i * way.y) + from.y - m_lowest;
-      if (x < 0 || y < 0 || x >= m_output.GetWidth() || y >= m_output.GetHeight()) return;
+      const POINT to = GetPoint({from.x - m_left, from.y - m_lowest}, way, i);
+      if (!m_output.IsInside(to.x, to.y)) return;
       if (i <= kDistances) {
-        const POINT at = GetPoint(from, takenFrom, m_radius + i * (1.0 / kDistances));
+        const POINT at = GetPoint(from, ahead.way, ahead.distance + i * (1.0 / kDistances));
         if (m_source.IsInside(at.x, at.y)) taken = &m_sourceRows[at.y][at.x];
       }
-      if (!taken) return;
-      m_outputRows[y][x] = *taken;
+      Pixel& pixel = m_outputRows[to.y][to.x] = *taken;
+      if (!mixes) continue;
+      const double share = std::clamp((ahead.distance - i - unmixed) / (width - 2 * unmixed), 0.0, 1.0);
+      for (auto channel : {&Pixel::blue, &Pixel::green, &Pixel::red}) {
+        const double change = (behind.pixel->*channel - pixel.*channel) * share;
+        pixel.*channel = static_cast<typename Pixel::Channel>(pixel.*channel + change);
+      }
     }
   }
 
-  // Towards a border that is nearer than the brush is wide, there is no pixel outside it. The picture is
-  // mirrored there then, or half of what is to go would stay.
-  DoublePoint TurnInside(POINT from, DoublePoint way) const {
-    const POINT at = GetPoint(from, way, m_radius);
-    if (at.x < 0 || at.x >= m_source.GetWidth()) way.x = -way.x;
-    if (at.y < 0 || at.y >= m_source.GetHeight()) way.y = -way.y;
-    return way;
-  }
-
-  POINT GetPoint(POINT from, DoublePoint way, double distance) const {
+  static POINT GetPoint(POINT from, DoublePoint way, double distance) {
     return {static_cast<int>(distance * way.x) + from.x, static_cast<int>(distance * way.y) + from.y};
   }
 
@@ -72,17 +101,18 @@ class Rays {
   const CDIB &m_source, &m_output;
   const int m_left, m_lowest;
   const double m_radius, m_step;
+  const StrokeCover m_cover;  // without the brush's rim, where rays begin
   std::vector<const Pixel*> m_sourceRows;
   std::vector<Pixel*> m_outputRows;
 };
 
-// The points by their rows in memory; the uppermost row would lie above the picture. Points outside it only
-// tell where the stroke came from, and those that repeat would tell nothing.
+// The points by their rows in memory. Points outside the picture only tell where the stroke came from, and
+// those that repeat would tell nothing.
 std::vector<POINT> FromBelow(std::vector<POINT> points, int height) {
   constexpr LONG kFar = 1'000'000'000;
   for (POINT& point : points) {
     point.x = std::clamp(point.x, -kFar, kFar);
-    point.y = point.y == 0 ? height - 1 : height - std::clamp(point.y, -kFar, kFar);
+    point.y = height - 1 - std::clamp(point.y, -kFar, kFar);
   }
   points.erase(std::unique(points.begin(), points.end()), points.end());
   return points;
@@ -90,6 +120,7 @@ std::vector<POINT> FromBelow(std::vector<POINT> points, int height) {
 
 template <class Pixel>
 bool FillByRays(const Rays<Pixel>& rays, const std::vector<POINT>& points, const Progress& progress) {
+  constexpr double kQuarter = 1.5707963249999999;  // of a circle
   const int count = static_cast<int>(points.size());
   if (count < 3) {
     rays.DrawFan(points[0], 0, 3.14159265, false);
@@ -108,9 +139,14 @@ bool FillByRays(const Rays<Pixel>& rays, const std::vector<POINT>& points, const
     auto areLevel = [&](auto axis) {
       return std::ranges::all_of(around, [&](POINT point) { return point.*axis == around[0].*axis; });
     };
+    auto getWay = [](POINT from, POINT to) {
+      return DoublePoint{double{1} * to.x - from.x, double{1} * to.y - from.y};
+    };
+    const DoublePoint came = getWay(points[first], points[i]), goes = getWay(points[i], points[last]);
+    const bool turnsBack = came.x * goes.x + came.y * goes.y < 0;  // with an end here, which is round
     const bool isStraight = areLevel(&POINT::x) || areLevel(&POINT::y);
-    const double across = GetAngleBetweenPOINTs(around.back(), around.front()) - 1.5707963249999999;
-    rays.DrawFan(points[i], across, isStraight ? 0.0174532925 : 0.2617993875, true);
+    const double across = GetAngleBetweenPOINTs(around.back(), around.front()) - kQuarter;
+    rays.DrawFan(points[i], across, turnsBack ? kQuarter : isStraight ? 0.0174532925 : 0.2617993875, true);
     if (!progress.ReportShare(i, count)) return false;
   }
   return progress.ReportShare(count, count);
@@ -166,7 +202,7 @@ CDIBHandle COutsideIn::Process(const CDIBHandle& source, const CFilterParams* al
   const std::vector<POINT> points = FromBelow(params.m_vecStroke, source->GetHeight());
   if (!(radius > 0) || radius > source->GetDiagonal() || points.empty()) return output;
   const bool isFilled = WithPixels<Bgr24, Rgba64>(*source, [&]<class Pixel>() {
-    return FillByRays(Rays<Pixel>(*source, *output, target, radius), points, params);
+    return FillByRays(Rays<Pixel>(*source, *output, target, radius, points), points, params);
   });
   return isFilled ? output : CDIBHandle();
 }

@@ -6,11 +6,13 @@
 #include "develop/retouch/RepairFilters.h"
 #include "filters/blur/GaussianBlur.h"
 #include "filters/geometry/Crop.h"
+#include "filters/geometry/Resample.h"
 #include "imaging/compositing/Compositor.h"
 #include "imaging/conversion/ConvertDIB.h"
 #include "imaging/core/DIBFactory.h"
 #include "imaging/core/ParallelRows.h"
 #include "imaging/core/Pixels.h"
+#include "imaging/processing/Geometry.h"
 #include "imaging/processing/ImageStatistics.h"
 
 namespace {
@@ -27,6 +29,44 @@ CDIBHandle Make(const CDIBHandle& source, const typename Filter::ParamsClass::Fi
 CDIBHandle Blur(const CDIBHandle& image, double radius, const Progress& progress = {}) {
   return Make<CGaussianBlur>(image, {.m_fRadius = static_cast<float>(radius), .m_bIntegerRadius = true},
                              progress);
+}
+
+// The target with the stroke filled from around it, and softened: brightness and colours of what is to come
+// there.
+CDIBHandle MakeGround(const CDIBHandle& source, const RECT& target, const CRepairBrushParams& params,
+                      const Progress& progress) {
+  // A fifth of the brush is blurred, so a smaller picture tells as much of a wide one.
+  constexpr int kNarrow = 64;
+  const int diameter = params.m_nFeather, shrink = std::max(diameter / kNarrow, 1);
+  OutsideInFields fill = {.m_nFeather = diameter, .m_rcTarget = target, .m_vecStroke = params.m_vecStroke};
+  if (shrink == 1) {
+    const CDIBHandle filled = Make<COutsideIn>(source, fill, progress.Step(0, 0.6));
+    return filled ? Blur(filled, diameter * 0.2, progress.Step(0.6, 1)) : CDIBHandle();
+  }
+
+  // With all that lies around the stroke, also where the texture's area ends before.
+  const RECT &wanted = params.m_rcTarget,
+             area = {std::max<LONG>(wanted.left, 0), std::max<LONG>(wanted.top, 0),
+                     std::min<LONG>(wanted.right, source->GetWidth()),
+                     std::min<LONG>(wanted.bottom, source->GetHeight())};
+  const SIZE size = GetRectSize(area),
+             less = {(size.cx + shrink - 1) / shrink, (size.cy + shrink - 1) / shrink};
+  CDIBHandle ground = Make<CCrop>(source, {.m_rcCrop = area});
+  if (ground)
+    ground = Make<CResample>(ground, {.width = less.cx, .height = less.cy, .method = kResampleTriangle});
+  if (!ground) return {};
+  for (POINT& point : fill.m_vecStroke) {
+    point = {static_cast<LONG>((int64_t{point.x} - area.left) * less.cx / size.cx),
+             static_cast<LONG>((int64_t{point.y} - area.top) * less.cy / size.cy)};
+  }
+  fill.m_rcTarget = {}, fill.m_nFeather = (diameter + shrink - 1) / shrink + 1;
+  ground = Make<COutsideIn>(ground, fill, progress.Step(0, 0.6));
+  if (ground) ground = Blur(ground, diameter * 0.2 / shrink, progress.Step(0.6, 1));
+  if (ground)
+    ground = Make<CResample>(ground, {.width = size.cx, .height = size.cy, .method = kResampleTriangle});
+  if (!ground) return {};
+  return Make<CCrop>(ground, {.m_rcCrop = {target.left - area.left, target.top - area.top,
+                                           target.right - area.left, target.bottom - area.top}});
 }
 
 // Takes from the texture what the blurred area shows as well, so that only its fine grain stays.
@@ -94,10 +134,7 @@ bool CRepairBrush::Heal(const CDIBHandle& result, const CDIBHandle& source,
   const int mean = isWide ? GetMeanBrightness64(patch, stroke) : GetMeanBrightness24(patch, stroke);
   if (mean < 0) return false;
 
-  CDIBHandle base = Make<COutsideIn>(
-      source, {.m_nFeather = params.m_nFeather, .m_rcTarget = target, .m_vecStroke = params.m_vecStroke},
-      all.Step(0, 0.4));
-  if (base) base = Blur(base, diameter * 0.2, all.Step(0.4, 0.7));
+  const CDIBHandle base = MakeGround(source, target, params, all.Step(0, 0.7));
   if (base && params.m_nBlurRadius > 0) stroke = Blur(stroke, params.m_nBlurRadius, all.Step(0.7, 1));
   if (stroke) stroke = ConvertDIBToFormat(stroke, isWide ? kFormatGrey16 : kFormatGrey8);
   const CDIBHandle texture = Make<CExtractTexture>(patch, {.m_nMeanBrightness = mean});
