@@ -35,13 +35,17 @@ class LensProfile : public CLensFunModWrapper {
 
   int Initialize(int height, int width) override {
     m_height = height, m_width = width;
-    const double scale = m_params.m_dScale;
-    const int corrections = LF_MODIFY_DISTORTION | LF_MODIFY_SCALE | (m_isApart ? LF_MODIFY_TCA : 0);
-    m_modifier.emplace(&m_lens, m_camera.CropFactor, width, height);
-    m_modifier->Initialize(
-        &m_lens, LF_PF_U8, static_cast<float>(m_params.m_dFocalLength),
-        static_cast<float>(m_params.m_dAperture), static_cast<float>(m_params.m_dFocalDistance),
-        scale == 0 ? 1 : static_cast<float>(scale), m_lens.Type, corrections, m_params.m_bForward);
+    auto scale = static_cast<float>(m_params.m_dScale);
+    if (scale == 0) {
+      // As large as it must be to fill its frame. The library always adds some reserve, which would soften
+      // pictures that need none.
+      constexpr float kReserve = 1.001f;
+      Prepare(LF_MODIFY_DISTORTION, 1, false);
+      scale = m_modifier->GetAutoScale(false);
+      if (!(scale > kReserve)) scale = 1;
+    }
+    Prepare(LF_MODIFY_DISTORTION | LF_MODIFY_SCALE | (m_isApart ? LF_MODIFY_TCA : 0), scale,
+            m_params.m_bForward);
     return 1;
   }
 
@@ -67,6 +71,14 @@ class LensProfile : public CLensFunModWrapper {
   void SetMapChannelsApart(int apart) override { m_isApart = apart; }
 
  private:
+  void Prepare(int corrections, float scale, bool isForward) {
+    m_modifier.emplace(&m_lens, m_camera.CropFactor, m_width, m_height);
+    m_modifier->Initialize(&m_lens, LF_PF_U8, static_cast<float>(m_params.m_dFocalLength),
+                           static_cast<float>(m_params.m_dAperture),
+                           static_cast<float>(m_params.m_dFocalDistance), scale, m_lens.Type, corrections,
+                           isForward);
+  }
+
   const lfCamera& m_camera;
   const lfLens& m_lens;
   const AutoLensCorrectionParams m_params;

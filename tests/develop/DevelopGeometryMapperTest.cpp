@@ -119,6 +119,24 @@ TEST_F(DevelopGeometryMapper, PointsGoWhereThePixelsGoAndBack) {
   EXPECT_GT(found, 700);
 }
 
+// However strong it is, nothing of what lies around the picture comes in.
+TEST_F(DevelopGeometryMapper, CushionsAreCorrectedWithoutGaps) {
+  for (SIZE size : {SIZE{300, 200}, SIZE{150, 150}, SIZE{60, 400}}) {
+    const CDIBHandle black = NewDIB({.width = size.cx, .height = size.cy});
+    for (int y = 0; y < size.cy; ++y) std::memset(black->GetRow(y), 0, black->GetStride());
+    for (int correction : {-1, -10, -50, -100, -130, -1000}) {
+      const ManualDistortion distortion = GetManualDistortion({.nCorrection = correction}, size);
+      EXPECT_TRUE(SamePixels(Make<CDistortionCorrection>(black, {.m_nAmount = distortion.amount,
+                                                                 .m_nMode = distortion.mode,
+                                                                 .m_clrBackground = 0xFFFFFF,
+                                                                 .m_nScale = distortion.scale}),
+                             black))
+          << correction << ", " << size.cx << " wide";
+    }
+  }
+  EXPECT_EQ(GetManualDistortion({.nCorrection = -50, .bLegacyScaleCalculation = 1}, {300, 200}).scale, 105);
+}
+
 TEST_F(DevelopGeometryMapper, WithoutALensLibraryPointsStay) {
   CDevelopParams settings;
   settings.LensDistortion.bActive = settings.LensDistortion.bIsAutoCorrectionEnabled = 1;

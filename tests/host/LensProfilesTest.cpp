@@ -33,9 +33,9 @@ class LensProfiles : public ImagingTest {
   }
 };
 
-std::unique_ptr<CLensFunModWrapper> MakeProfile(bool forward) {
+std::unique_ptr<CLensFunModWrapper> MakeProfile(bool forward, double focalLength = 24, double scale = 0) {
   AutoLensCorrectionParams lens = kLens;
-  lens.m_bForward = forward;
+  lens.m_bForward = forward, lens.m_dFocalLength = focalLength, lens.m_dScale = scale;
   std::unique_ptr<CLensFunModWrapper> profile(CreateLensFunModWrapper(lens));
   EXPECT_TRUE(profile && profile->Initialize(kSize.cy, kSize.cx));
   return profile;
@@ -94,13 +94,34 @@ TEST_F(LensProfiles, PicturesAreFreedOfWhatTheLensDidToThem) {
 }
 
 TEST_F(LensProfiles, PointsGoThereAndBack) {
-  for (POINT start : {POINT{30, 25}, {225, 150}, {400, 275}, {50, 200}}) {
-    POINT point = start;
-    DistortionCorrectionMapPoints(kSize, 0, 0, 100, &point, 1, MakeProfile(true));
-    DistortionCorrectionUnmapPoints(kSize, 0, 0, 100, &point, 1, MakeProfile(false));
-    EXPECT_NEAR(point.x, start.x, 2);
-    EXPECT_NEAR(point.y, start.y, 2);
+  for (double focalLength : {24, 105}) {
+    for (POINT start : {POINT{30, 25}, {225, 150}, {400, 275}, {50, 200}}) {
+      POINT point = start;
+      DistortionCorrectionMapPoints(kSize, 0, 0, 100, &point, 1, MakeProfile(true, focalLength));
+      DistortionCorrectionUnmapPoints(kSize, 0, 0, 100, &point, 1, MakeProfile(false, focalLength));
+      EXPECT_NEAR(point.x, start.x, 2);
+      EXPECT_NEAR(point.y, start.y, 2);
+    }
   }
+}
+
+// At 105 mm the lens bends inwards, and what it saw would be too small for the frame.
+TEST_F(LensProfiles, PicturesFillTheirFrameAndGrowNoFurther) {
+  auto beyondFrame = [](CLensFunModWrapper& profile) {
+    float most = 0, row[6 * kSize.cx];
+    for (int y = 0; y < kSize.cy; ++y) {
+      profile.MapPositions(0, static_cast<float>(y), kSize.cx, 1, row);
+      for (int i = 0; i < 6 * kSize.cx; i += 2)
+        most = std::max({most, -row[i], row[i] - (kSize.cx - 1), -row[i + 1], row[i + 1] - (kSize.cy - 1)});
+    }
+    return most;
+  };
+  EXPECT_GT(beyondFrame(*MakeProfile(false, 105, 1)), 3);
+  EXPECT_LT(beyondFrame(*MakeProfile(false, 105)), 0.5);
+  float scaled[6], plain[6];
+  MakeProfile(false, 24)->MapPositions(30, 20, 1, 1, scaled);
+  MakeProfile(false, 24, 1)->MapPositions(30, 20, 1, 1, plain);
+  EXPECT_EQ(scaled[2], plain[2]);
 }
 
 TEST_F(LensProfiles, UnknownCamerasAndLensesHaveNone) {

@@ -10,9 +10,18 @@
 ManualDistortion GetManualDistortion(const LensDistortionSettings& settings, SIZE size) {
   const int correction = settings.nCorrection;
   if (correction < 0) {
-    return {.amount = SaturateToInt(std::abs(double{1} * correction)),
-            .mode = kDistortionPincushion,
-            .scale = 100 - correction / 10};
+    ManualDistortion distortion = {.amount = SaturateToInt(std::abs(double{1} * correction)),
+                                   .mode = kDistortionPincushion,
+                                   .scale = 100 - correction / 10};
+    if (!settings.bLegacyScaleCalculation) {
+      // The corners move inwards the furthest, and are to come back to the frame's. Beyond a certain radius
+      // the strongest corrections would turn the picture inside out.
+      const double factor = GetDistortionFactor(distortion.amount, distortion.mode);
+      const double corner = std::min(0.5, std::sqrt(-1 / (3 * factor)));
+      distortion.scale =
+          std::max(distortion.scale, SaturateToInt(std::ceil(50 / DistortRadius(factor, corner))));
+    }
+    return distortion;
   }
   ManualDistortion distortion = {.amount = correction, .mode = kDistortionBarrel, .scale = 100};
   if (settings.bLegacyScaleCalculation) {
