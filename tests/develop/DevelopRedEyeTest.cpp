@@ -61,6 +61,24 @@ TEST_F(DevelopRedEye, RedGoesAndHighlightsStay) {
   }
 }
 
+// In the smallest ones a row more or less is half of the eye.
+TEST_F(DevelopRedEye, SmallPupilsGoWhole) {
+  CDIBHandle eye = MakePattern({.width = 60, .height = 40});
+  for (int y = 0; y < 40; ++y) std::memset(eye->GetRow(y), 100, eye->GetStride());
+  auto forPupil = [&](auto use) {
+    for (int y = -2; y <= 2; ++y)
+      for (int x = -2; x <= 2; ++x)
+        if (x * x + y * y <= 4) use(x, y);
+  };
+  forPupil([&](int x, int y) { At<Bgr24>(eye, 30 + x, 10 + y) = {20, 20, 200}; });
+  // Marked a little larger than it is.
+  const CDIBHandle mended = Make<CDevelopRedEye>(eye, OneEye(30 / 60., 10 / 40., 4.1 / std::hypot(60, 40)));
+  forPupil([&](int x, int y) {
+    const Bgr24 pixel = At<Bgr24>(mended, 30 + x, 10 + y);
+    EXPECT_LE(pixel.red - pixel.blue, 5) << x << ", " << y;
+  });
+}
+
 TEST_F(DevelopRedEye, ListsThatDontFitChangeNothing) {
   CDIBHandle source = MakeRed({30, 20});
   RedEyeFields eyes = OneEye(0.5, 0.5, 0.2);

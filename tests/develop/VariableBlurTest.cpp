@@ -177,6 +177,13 @@ TEST_F(VariableBlurTest, APartOfThePictureIsThatPartOfTheWhole) {
   ASSERT_EQ(beyond->GetSize(), (SIZE{40, 20}));
   EXPECT_EQ(SampleAt(beyond, 9, 5, 2), 0);
   EXPECT_TRUE(SamePixels(cut(beyond, {10, 0, 40, 20}), cut(source, {0, 10, 30, 30}))) << "has no mask there";
+  for (LONG left : {INT32_MIN, INT32_MAX - 120}) {
+    VariableBlurFields far = fields;
+    far.m_rcSource.left = left, far.m_rcSource.right = left + 120;
+    const CDIBHandle nothing = Make<CVariableBlur>(source, far);
+    ASSERT_TRUE(nothing);
+    EXPECT_EQ(SampleAt(nothing, 20, 5, 2), 0) << left;
+  }
 }
 
 TEST_F(VariableBlurTest, WhatCantBeBlurredIsRefused) {

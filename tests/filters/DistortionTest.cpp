@@ -160,14 +160,18 @@ TEST_F(DistortionTest, TilesOfAFrameFitTheWhole) {
   CDIBHandle source = MakePattern({.width = 90, .height = 60});
   DistortionCorrectionFields fields = {.m_nAmount = 15, .m_nInterpolation = 0};
   CDIBHandle whole = Correct(source, fields);
-  // The upper rows, as a picture of their own.
-  CDIBHandle tile = NewDIB({.width = 90, .height = 40});
-  for (int y = 0; y < 40; ++y) std::memcpy(tile->GetRow(y), source->GetRow(y + 20), source->GetStride());
-  fields.m_bUseSourceGeometry = true, fields.m_sizeFull = {90, 60}, fields.m_rcSource = {0, 0, 90, 40};
-  CDIBHandle part = Correct(tile, fields);
-  for (int y = 5; y < 35; ++y)
-    for (int x = 0; x < 90; ++x)
-      ASSERT_EQ(PixelRow<Bgr24>(*part, y)[x], PixelRow<Bgr24>(*whole, y + 20)[x]) << x << ", " << y;
+  // The upper rows, and the lower ones, as pictures of their own.
+  for (int lowest : {20, 0}) {
+    CDIBHandle tile = NewDIB({.width = 90, .height = 40});
+    for (int y = 0; y < 40; ++y)
+      std::memcpy(tile->GetRow(y), source->GetRow(y + lowest), source->GetStride());
+    fields.m_bUseSourceGeometry = true, fields.m_sizeFull = {90, 60};
+    fields.m_rcSource = {0, 20 - lowest, 90, 60 - lowest};
+    CDIBHandle part = Correct(tile, fields);
+    for (int y = 5; y < 35; ++y)
+      for (int x = 0; x < 90; ++x)
+        ASSERT_EQ(PixelRow<Bgr24>(*part, y)[x], PixelRow<Bgr24>(*whole, y + lowest)[x]) << x << ", " << y;
+  }
 }
 
 // A dark half, a white one, and purple between them.

@@ -109,7 +109,7 @@ bool CDevelopRedEye::Mend(const CDIB& image, const CRedEyeParams& params) {
         params, image,
         [&](int y, int thread) {
           RedEyes::Row& row = rows[thread];
-          eyes.FillRow(context.image.bottom - y, context.image.left, row);
+          eyes.FillRow(context.image.bottom - 1 - y, context.image.left, row);
           auto* pixels = PixelRow<Pixel>(image, y);
           for (int x = row.first; x < row.end; ++x)
             if (row.mask[x] > 0) MendPixel(pixels[x], m_hueWeights, row.mask[x], row.darkening[x]);

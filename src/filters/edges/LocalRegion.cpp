@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstring>
 
+#include "imaging/core/SaturateToInt.h"
 #include "imaging/processing/Geometry.h"
 
 LocalRegion::LocalRegion(const CDIB& source, const CDIB& output, const RECT& place, int fullWidth,
@@ -13,8 +14,8 @@ LocalRegion::LocalRegion(const CDIB& source, const CDIB& output, const RECT& pla
   ComputeFilterRegionGeometry(&local.maskRect, &local.updateRect, &shown, &place, output.GetSize(),
                               source.GetSize(), fullWidth, local.maskSize, TRUE, &origin, &endRow, &origin,
                               &endColumn, &y, &x, &maskRow, &maskColumn, &scale);
-  first = std::max(0, -x);
-  endColumn = std::min(endColumn, source.GetWidth() - x);
+  first = SaturateToInt(std::max(0.0, -double{1} * x));
+  endColumn = std::min(endColumn, SaturateToInt(double{1} * source.GetWidth() - x));
   endRow = std::max(endRow, 0);
 }
 

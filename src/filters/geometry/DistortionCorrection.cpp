@@ -22,7 +22,7 @@ struct Frame {
     if (!params.m_bUseSourceGeometry) return;
     if (isGiven) size = params.m_sizeFull;
     left = params.m_rcSource.left;
-    bottom = size.cy - std::clamp(params.m_rcSource.bottom, 0, size.cy - 1);
+    bottom = size.cy - std::clamp(params.m_rcSource.bottom, 0, size.cy);
   }
 
   SIZE size;
