@@ -47,6 +47,25 @@ TEST(ColorLUT, IsEmptyWhereThereIsNoSuchTable) {
   }
 }
 
+// Who has nodes of his own reads them without a table of ours.
+TEST(ColorLUT, ReadsNodesOfOthers) {
+  const uint32_t points[] = {2};
+  const uint16_t levels[] = {1000, 3000};
+  const float shares[] = {0.1F, 0.3F};
+  const uint16_t input = 32768;
+  uint16_t level = 0;
+  const auto integers = CreateInterpolationParams<uint16_t>(points, 1, levels);
+  ASSERT_TRUE(integers);
+  integers->routine(&input, &level, *integers);
+  EXPECT_EQ(level, 2000);
+  const float half = 0.5F;
+  float share = 0;
+  const auto floats = CreateInterpolationParams<float>(points, 1, shares);
+  ASSERT_TRUE(floats);
+  floats->routine(&half, &share, *floats);
+  EXPECT_FLOAT_EQ(share, 0.2F);
+}
+
 // All that lies between nodes of a plane lies on it, too.
 template <class Value>
 void ExpectPlanes(double full, double tolerance) {

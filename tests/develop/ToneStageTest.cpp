@@ -46,6 +46,12 @@ CDIBHandle MakeMask() {
   return mask;
 }
 
+CDIBHandle MakeWhite(SIZE size) {
+  CDIBHandle mask = NewDIB({.width = size.cx, .height = size.cy, .bits = 8});
+  for (int y = 0; y < size.cy; ++y) std::memset(mask->GetRow(y), 255, size.cx);
+  return mask;
+}
+
 void Brush(CDevelopParams& params, const LocalAdjustmentValues& values) {
   params.TuningBrushes.Active = 1;
   params.TuningBrushes.SetEntry(0, MakeMask(), values, 1, 1);
@@ -270,6 +276,66 @@ TEST_F(ToneStageTest, EveryRoadLeadsToTheSamePicture) {
   }
 }
 
+// What a brush asks for everywhere is what the setting does, also between the levels of 8 bits.
+TEST_F(ToneStageTest, ABrushOverAllDoesWhatTheSettingDoes) {
+  const struct {
+    const char* name;
+    ExposureSettings everywhere;
+    LocalAdjustmentValues painted;
+  } rows[] = {{"exposure", {.Active = 1, .Exposure = 1.3}, {.Exposure = 1.3}},
+              {"less exposure", {.Active = 1, .Exposure = -2.6}, {.Exposure = -2.6}},
+              {"fill light", {.Active = 1, .FillLight = 0.5}, {.FillLight = 0.5}},
+              {"contrast", {.Active = 1, .Contrast = 40}, {.Contrast = 40}}};
+  const CDIBHandle source = NewDIB({.width = 256, .height = 256, .bits = 64});
+  for (int y = 0; y < 256; ++y) {
+    for (int x = 0; x < 256; ++x) {
+      const auto level = static_cast<uint16_t>(256 * y + x);
+      PixelRow<Rgba64>(*source, y)[x] = {level, level, level, 0};
+    }
+  }
+  for (bool isRaw : {false, true}) {
+    SetRequest(isRaw);
+    for (const auto& row : rows) {
+      CDevelopParams params;
+      params.Exposure = row.everywhere;
+      const CDIBHandle expected = Develop(source, params);
+      params = {};
+      Brush(params, row.painted);
+      params.TuningBrushes.Entries[0].Mask = MakeWhite({4, 4});
+      const CDIBHandle painted = Develop(source, params);
+      int most = 0;
+      for (int y = 0; y < 256; ++y)
+        for (int x = 0; x < 256; ++x)
+          most = std::max(most, std::abs(PixelRow<Rgba64>(*painted, y)[x].green -
+                                         PixelRow<Rgba64>(*expected, y)[x].green));
+      EXPECT_LE(most, 128) << row.name << (isRaw ? ", raw" : "");
+    }
+  }
+}
+
+// Strong colours, too, change no more than they are asked to.
+TEST_F(ToneStageTest, PaintedSaturationLeavesTheRest) {
+  for (DIBPixelFormat format : {kFormat24, kFormat64}) {
+    SetRequest(false);
+    const CDIBHandle source = MakePicture(format), mask = MakeWhite({2, 1});
+    mask->GetRow(0)[1] = 0;
+    for (int saturation : {-100, -2, 2}) {
+      CDevelopParams params;
+      Brush(params, {.Saturation = saturation});
+      params.TuningBrushes.Entries[0].Mask = mask;
+      const CDIBHandle result = Develop(source, params);
+      const RECT beside = {30, 0, kSize.cx, kSize.cy};
+      EXPECT_TRUE(SamePixels(Crop(result, beside), Crop(source, beside))) << format << ", " << saturation;
+      for (int y = 0; y < kSize.cy; ++y) {
+        uint8_t before[3], after[3];
+        source->GetPixelColor(before, 15, y), result->GetPixelColor(after, 15, y);
+        for (int i = 0; i < 3; ++i)
+          EXPECT_NEAR(after[i], saturation < -2 ? after[1] : before[i], 3) << format << ", " << saturation;
+      }
+    }
+  }
+}
+
 // Documents hold any numbers.
 TEST_F(ToneStageTest, WildNumbersGiveSomePicture) {
   constexpr double kInfinity = std::numeric_limits<double>::infinity();
@@ -470,8 +536,7 @@ TEST_F(ToneStageTest, TheShownMaskIsPaintedOnceOverTheResult) {
     for (int y = 0; y < kSize.cy; ++y) std::memset(source->GetRow(y), 0, source->GetStride());
     CDevelopParams params;
     Brush(params, {.ShowMask = 1});
-    params.TuningBrushes.Entries[0].Mask = NewDIB({.width = 9, .height = 9, .bits = 8});
-    for (int y = 0; y < 9; ++y) std::memset(params.TuningBrushes.Entries[0].Mask->GetRow(y), 255, 9);
+    params.TuningBrushes.Entries[0].Mask = MakeWhite({9, 9});
     CDIBHandle result = kind.isRaw ? Develop(source, params, {.finishes = false}) : source;
     result = Develop(result, params, {.rendersCamera = false});
     uint8_t bgr[3];

@@ -56,22 +56,22 @@ TEST(ToneTables, ExposureGoesByLevels) {
   EXPECT_EQ(ExposeLevel(255, 255, 1, 1), 255);
   EXPECT_LT(ExposeLevel(200, 255, 1, 1), 200);
   EXPECT_GT(ExposeLevel(100, 255, 0, 2), 100);
-  std::array<uint8_t, 256> levels, mirrored;
+  std::vector<int> levels(256), mirrored(256);
   std::iota(levels.begin(), levels.end(), 0);
   std::reverse_copy(levels.begin(), levels.end(), mirrored.begin());
   LocalExposureTable table;
-  table.Prepare(levels, 0);
+  table.Prepare(levels, 1, 0);
   for (int level : {0, 1, 100, 255}) {
     EXPECT_EQ(table.GetRow(level)[128], level);  // 0 EV
     EXPECT_LE(table.GetRow(level)[0], level);
     EXPECT_GE(table.GetRow(level)[255], level);
   }
-  table.Prepare(levels, 0.5);
+  table.Prepare(levels, 1, 0.5);
   const int recovered = table.GetRow(200)[128];
   EXPECT_LT(recovered, 200);
-  table.Prepare(levels, 0.50005);
+  table.Prepare(levels, 1, 0.50005);
   EXPECT_EQ(table.GetRow(200)[128], recovered);
-  table.Prepare(mirrored, 0.5);
+  table.Prepare(mirrored, 1, 0.5);
   EXPECT_EQ(table.GetRow(55)[128], recovered);
 }
 
@@ -99,7 +99,7 @@ TEST(ToneTables, BearWildNumbers) {
     amounts.SetContrast(wild), amounts.SetFillLight(wild);
     ToneLevel(100, 255, amounts);
     LocalExposureTable table;
-    table.Prepare({}, wild);
+    table.Prepare({0}, 1, wild);
     EXPECT_EQ(table.GetRow(0)[128], 0);
   }
   ExposureSettings settings = {.Active = 1, .HighlightRecovery = 1e300, .Saturation = INT32_MAX};

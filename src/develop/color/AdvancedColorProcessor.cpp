@@ -25,6 +25,9 @@ bool CAdvancedColorProcessor::SetParameters(const CAdvancedColorProcessorParams&
   const DeltaTimer timer(u"CAdvancedColorProcessor::SetParameters");
   m_mode = params.mode;
   if (m_mode != 0) {
+    AdvancedColorFields nothing;
+    nothing.mode = m_mode;
+    m_changesColors = m_mode == 2 || params != nothing;
     if (!Provide(m_table, {8, 8, 8}) || (wantsSaturationSlices && !Provide(m_slices, {3, 8, 8, 8})))
       return false;
     FillColorLUTs(params, *m_table, wantsSaturationSlices ? m_slices.get() : nullptr);

@@ -25,13 +25,17 @@ class CAdvancedColorProcessor {
   };
   const HueCurves& GetHueCurves() const { return m_curves; }
 
-  // The other modes: the colours of 16 bits that red, green and blue become. Null until they were asked for.
+  // The other modes: whether they change any colour, besides those whose saturation differs by place. Where
+  // not, the tables' colours are only near to what they should be.
+  bool ChangesColors() const { return m_changesColors; }
+  // The colours of 16 bits that red, green and blue become. Null until they were asked for.
   const CColorLUT* GetColorLUT() const { return m_table.get(); }
   // The same with a change of saturation before them, from -1 at 0 to 1 at 65535.
   const CColorLUT* GetSaturationLUT() const { return m_slices.get(); }
 
  private:
   int m_mode = 1;
+  bool m_changesColors = false;
   HueCurves m_curves;
   AdvancedColorTables m_tables;
   std::unique_ptr<CColorLUT> m_table, m_slices;

@@ -48,5 +48,10 @@ Value* TColorLUT<Value>::GetNode(std::initializer_list<uint32_t> indices) {
   return node;
 }
 
+template std::optional<InterpolationParams<uint16_t>> CreateInterpolationParams(std::span<const uint32_t>,
+                                                                                uint32_t, const uint16_t*,
+                                                                                bool);
+template std::optional<InterpolationParams<float>> CreateInterpolationParams(std::span<const uint32_t>,
+                                                                             uint32_t, const float*, bool);
 template class TColorLUT<uint16_t>;
 template class TColorLUT<float>;

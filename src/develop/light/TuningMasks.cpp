@@ -13,7 +13,9 @@ TuningMasks::TuningMasks(const DevelopTuningPartIIIFields& settings, const Tunin
   const LocalAdjustmentGroup* groups[] = {&params.TuningBrushes, &params.TuningGradients,
                                           &params.TuningRadialGradients};
   bool counts[3];
-  for (int i = 0; i < 3; ++i) m_hasClarity |= counts[i] = groups[i]->HasActiveProperty(kLocalClarity);
+  for (int i = 0; i < 3; ++i)
+    m_hasClarity |= counts[i] =
+        groups[i]->HasActiveAdjustment() && groups[i]->HasActiveProperty(kLocalClarity);
   for (int i = 0; i < 3 && settings.m_bUseTuningMasks; ++i) {
     if (groups[i]->FindFlaggedMaskEntry() < 0) continue;
     params.GetTuningMask(m_shown, i == 0, i == 1, i == 2, &m_color8, &m_color16);

@@ -23,10 +23,8 @@ void AlignLarge(LONG& first, LONG& end, int length) {
 
 void AlignSmall(RECT& region, SIZE size, const RAWImageInfo& info) {
   constexpr int kNeighbours = 3;
-  if (region.left >= kNeighbours) region.left -= kNeighbours;
-  if (region.top >= kNeighbours) region.top -= kNeighbours;
-  if (region.right <= size.cx - kNeighbours) region.right += kNeighbours;
-  if (region.bottom <= size.cy - kNeighbours) region.bottom += kNeighbours;
+  region = {std::max(region.left - kNeighbours, 0), std::max(region.top - kNeighbours, 0),
+            std::min(region.right + kNeighbours, size.cx), std::min(region.bottom + kNeighbours, size.cy)};
   // Rows are stored from the lowest one.
   region.bottom += (size.cy - region.bottom) % (2 * std::max(info.decimation, 1));
   region.left -= region.left % (2 * std::max(info.columnDecimation, 1));

@@ -26,6 +26,20 @@ Pixel MapColor(const CColorLUT& table, uint16_t saturation, Pixel pixel) {
   return pixel;
 }
 
+// Tables leave no colour quite as it is. What theirs for no change makes of a pixel is taken out again, as
+// far as it has a share in what was mapped.
+template <class Pixel>
+Pixel WithoutError(const Pixel& pixel, const Pixel& plain, Pixel mapped, int saturation) {
+  const int share = 100 - std::abs(saturation);
+  const auto mend = [share](auto& level, int exact, int near) {
+    level = static_cast<typename Pixel::Channel>(
+        std::clamp(level + (exact - near) * share / 100, 0, kFull<Pixel>));
+  };
+  mend(mapped.red, pixel.red, plain.red), mend(mapped.green, pixel.green, plain.green);
+  mend(mapped.blue, pixel.blue, plain.blue);
+  return mapped;
+}
+
 }  // namespace
 
 template <class Pixel>
@@ -84,14 +98,22 @@ void ColorSteps<Pixel>::Apply(int y, int first, int count, Pixel* pixels) const 
 
 template <class Pixel>
 void ColorSteps<Pixel>::MapColors(int count, const double* saturations, Pixel* pixels) const {
-  if (!saturations) return m_rows->Map(pixels, pixels, count);
+  const bool changesAll = m_colors->ChangesColors();
+  if (!saturations) {
+    if (changesAll) m_rows->Map(pixels, pixels, count);
+    return;
+  }
+  std::vector<Pixel> plain(count);  // without what masks ask for
+  m_rows->Map(pixels, plain.data(), count);
   for (int x = 0; x < count; ++x) {
     const int saturation = std::clamp(ToSaturation(saturations[x]), -100, 100);
+    if (saturation == 0) {
+      if (changesAll) pixels[x] = plain[x];
+      continue;
+    }
     const auto input = static_cast<uint16_t>(((saturation + 100) * 65535 + 100) / 200);
-    if (saturation == 0)
-      m_rows->Map(pixels + x, pixels + x, 1);
-    else
-      pixels[x] = MapColor(*m_colors->GetSaturationLUT(), input, pixels[x]);
+    const Pixel mapped = MapColor(*m_colors->GetSaturationLUT(), input, pixels[x]);
+    pixels[x] = changesAll ? mapped : WithoutError(pixels[x], plain[x], mapped, saturation);
   }
 }
 

@@ -14,7 +14,9 @@ CDIBHandle CDevelopProcessor::ApplyDetail(const CDIBHandle& source, const CDevel
   const LocalAdjustmentGroup* const groups[] = {&params.DetailBrushes, &params.DetailGradients,
                                                 &params.DetailRadialGradients};
   auto changesLocally = [&](LocalProperty property) {
-    return std::ranges::any_of(groups, [=](auto* group) { return group->HasActiveProperty(property) != 0; });
+    return std::ranges::any_of(groups, [=](auto* group) {
+      return group->HasActiveAdjustment() && group->HasActiveProperty(property);
+    });
   };
   const NoiseReductionSettings& noise = params.NoiseReduction;
   const bool denoises = params.IsNoiseReductionActive(m_request);

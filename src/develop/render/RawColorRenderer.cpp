@@ -191,7 +191,7 @@ void RawColorRenderer::PrepareLightEQTables(const CDevelopParams& params, const 
 void RawColorRenderer::PrepareContrastTables(const CDevelopParams& params) {
   const int contrast = params.Exposure.Active ? params.Exposure.Contrast : 0;
   if (HasLocalTuning(params, kLocalContrast)) {
-    m_tables.localContrast.Make({}, 256 * kColumns, [](int i) {
+    m_tables.localContrast.Make({}, 257 * kColumns, [](int i) {
       return AddContrast(i / kColumns * 256, -100 + i % kColumns * 0.78125);
     });
   } else if (contrast != 0) {

@@ -26,8 +26,8 @@ struct RawColorTables {
   // From the settings or the camera.
   ToneCurveTables curves;
 
-  // One entry for a level; or for each 256 levels a row of 256 amounts: of fill light from 0 in steps of
-  // 1/256, with one row more at the end, and of contrast from -100 in steps of 100/128.
+  // One entry for a level; or for each 256 levels, with one row more at the end, a row of 256 amounts: of
+  // fill light from 0 in steps of 1/256, and of contrast from -100 in steps of 100/128.
   KeptTable<1> fillLight, localFillLight, contrast, localContrast;
 
   // Lighting by 256 levels: gains of 4096, and what darkening adds.

@@ -76,18 +76,19 @@ class FinishingRows {
     }
   }
 
-  // Between the table's amounts.
+  // Between the table's amounts, and its levels.
   void AddContrast(const ToneSpan& span, Rgba64* pixels) const {
     std::vector<double> contrasts(span.count, m_contrast);
     m_contrasts.Add(m_job.frame.places, span.y, span.first, span.count, contrasts.data());
     for (int x = 0; x < span.count; ++x) {
       if (contrasts[x] == 0) continue;
       const double place = std::clamp((contrasts[x] + 100) / 0.78125, 0.0, 255.0);
-      const int column = static_cast<int>(place);
+      const int column = static_cast<int>(place), next = column < 255;
       const auto map = [&](uint16_t level) {
-        const uint16_t* entry = m_tables.localContrast.GetLevels() + (level >> 8) * 256 + column;
-        if (column == 255) return *entry;
-        return static_cast<uint16_t>(entry[0] + (entry[1] - entry[0]) * (place - column));
+        const uint16_t* row = m_tables.localContrast.GetLevels() + (level >> 8) * 256 + column;
+        const auto read = [&](const uint16_t* at) { return at[0] + (at[next] - at[0]) * (place - column); };
+        const double low = read(row);
+        return static_cast<uint16_t>(low + (read(row + 256) - low) * (level & 255) / 256);
       };
       pixels[x] = {map(pixels[x].red), map(pixels[x].green), map(pixels[x].blue), 0};
     }

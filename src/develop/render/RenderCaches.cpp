@@ -1,5 +1,6 @@
 // What is kept between two renders, and what each of it depends on.
 #include "develop/render/DevelopProcessor.h"
+#include "develop/render/RenderSteps.h"
 
 namespace {
 
@@ -84,6 +85,12 @@ void CDevelopProcessor::SetRenderRequest(const DevelopRenderRequest& request) {
   }
   if (request.renderMode != 4) m_regionCache.Release();
   m_request = request;
+  // The runner converts its source alone. What can't be converted fails when it is rendered.
+  for (CDIBHandle* image : {&m_request.fullImage, &m_request.lightingImage, &m_request.previewImage}) {
+    if (!*image || IsFormatSupported((*image)->GetPixelFormat(), nullptr)) continue;
+    if (CDIBHandle converted = ConvertToSupportedFormat(*image, nullptr))
+      *image = KeepFlags(converted, *image);
+  }
 }
 
 // The surroundings' levels, the histograms of automatic lighting, and what the retouching tools have done.

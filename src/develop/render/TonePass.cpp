@@ -79,7 +79,7 @@ class LevelRows {
 
   static int Limit(int64_t level) { return static_cast<int>(std::clamp<int64_t>(level, 0, kMost)); }
 
-  // Where places differ the table knows 256 levels, and is read between two exposures.
+  // Where places differ the table is read between two exposures, and two of its 256 levels.
   void Expose(Levels& levels, double stops) const {
     if (!m_job.localExposures) {
       for (int& level : levels) level = m_exposed[level];
@@ -88,10 +88,13 @@ class LevelRows {
     constexpr int kScale = kMost > 255 ? 256 : 1;
     const double place = (std::clamp(stops, -5.0, 5.0) + 5) * 25.6;
     const int column = std::min(static_cast<int>(place), 255);
+    const double share = column == 255 ? 0 : place - column;
+    const auto read = [&](const int* row) { return row[0] + (row[column < 255] - row[0]) * share; };
     for (int& level : levels) {
-      const uint16_t* entry = m_job.localExposures->GetRow(level / kScale) + column;
-      const int low = entry[0] * kScale;
-      level = column == 255 ? low : static_cast<int>(low + (entry[1] * kScale - low) * (place - column));
+      const int* row = m_job.localExposures->GetRow(level / kScale) + column;
+      double exposed = read(row);
+      if (kScale > 1) exposed += (read(row + 256) - exposed) * (level % kScale) / kScale;
+      level = static_cast<int>(exposed);
     }
   }
 

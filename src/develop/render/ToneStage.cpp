@@ -276,10 +276,10 @@ CDIBHandle CDevelopProcessor::ApplyToneAndColor(const CDIBHandle& source, const 
     job.light = &*light;
   }
   if (HasLocalTuning(params, kLocalExposure)) {
-    const std::vector<int> levels = GetSourceLevels(*source);
-    std::array<uint8_t, 256> bytes;
-    for (int i = 0; i < 256; ++i) bytes[i] = static_cast<uint8_t>(is16Bit ? i : levels[i]);
-    m_localExposure.Prepare(bytes, params.Exposure.Active ? double{params.Exposure.HighlightRecovery} : 0);
+    std::vector<int> levels = GetSourceLevels(*source);
+    if (is16Bit) levels.resize(257);  // one more, for those above the last
+    m_localExposure.Prepare(levels, is16Bit ? 256 : 1,
+                            params.Exposure.Active ? double{params.Exposure.HighlightRecovery} : 0);
     job.localExposures = &m_localExposure;
   }
   if (!PrepareColors(params, job.colors)) return {};

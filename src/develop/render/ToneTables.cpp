@@ -69,18 +69,17 @@ std::vector<int> MakeExposureTable(const std::vector<int>& levels, double recove
   return table;
 }
 
-void LocalExposureTable::Prepare(const std::array<uint8_t, 256>& levels, double recovery) {
-  if (!m_table.empty() && levels == m_levels && std::abs(recovery - m_recovery) <= 0.0001) return;
+void LocalExposureTable::Prepare(const std::vector<int>& levels, int scale, double recovery) {
+  if (levels == m_levels && scale == m_scale && std::abs(recovery - m_recovery) <= 0.0001) return;
   std::array<double, 256> gains;
   double stops = -5;
   for (double& gain : gains) gain = std::exp2(stops), stops += 10.0 / 256;
-  std::vector<uint16_t> table(256 * 256);
+  std::vector<int> table(levels.size() * 256), kept = levels;
   FillTable(table, [&](int i) {
-    return static_cast<uint16_t>(
-        std::clamp(ExposeLevel(levels[i / 256], 256, recovery, gains[i % 256]), 0, 65535));
+    return std::clamp(ExposeLevel(levels[i / 256] * scale, 256 * scale, recovery, gains[i % 256]), 0, 65536);
   });
-  m_table = std::move(table);
-  m_levels = levels, m_recovery = recovery;
+  m_table = std::move(table), m_levels = std::move(kept);
+  m_scale = scale, m_recovery = recovery;
 }
 
 ToneAmounts::ToneAmounts(const ExposureSettings& settings) {

@@ -31,19 +31,19 @@ int ExposeLevel(double level, double full, double recovery, double gain);
 std::vector<int> GetSourceLevels(const CDIB& source);
 std::vector<int> MakeExposureTable(const std::vector<int>& levels, double recovery, double gain);
 
-// For exposures that differ from place to place: 256 levels times 256 exposures from -5 EV in steps of
-// 10/256.
+// For exposures that differ from place to place: what 256 of them, from -5 EV in steps of 10/256, make of
+// each level of 8 bits.
 class LocalExposureTable {
  public:
-  // The source's levels, cut to 8 bits. Does nothing while these stay and the recovery is the same within
-  // 0.0001.
-  void Prepare(const std::array<uint8_t, 256>& levels, double recovery);
-  const uint16_t* GetRow(int level) const { return m_table.data() + level * 256; }
+  // A row for each of the levels. The entries are so many times as fine. Does nothing while all that stays
+  // and the recovery is the same within 0.0001.
+  void Prepare(const std::vector<int>& levels, int scale, double recovery);
+  const int* GetRow(int row) const { return m_table.data() + row * 256; }
 
  private:
-  std::array<uint8_t, 256> m_levels = {};
+  std::vector<int> m_levels, m_table;
+  int m_scale = 1;
   double m_recovery = 0;
-  std::vector<uint16_t> m_table;
 };
 
 // --- Levels, contrast and fill light
