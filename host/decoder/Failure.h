@@ -21,6 +21,12 @@ struct CFailure {
   } code;
 };
 
+// Refuses a giant whose file is far too small to tell of it. Called before memory is taken for the pixels.
+inline void CheckSize(uint64_t pixels, size_t fileSize) {
+  constexpr uint64_t kGiant = 1 << 26, kMostForOneByte = 4096;
+  if (pixels > kGiant && pixels / kMostForOneByte > fileSize) throw CFailure{CFailure::DamagedFile};
+}
+
 // The one place where failures become numbers. Other exceptions are those of a lack of memory.
 template <class Work>
 int Answer(const Work& work) {

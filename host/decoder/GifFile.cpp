@@ -192,7 +192,7 @@ CGifFile::CGifFile(Bytes file) : m_file(file) {
 
 void CGifFile::Decode(DWORD page, CPageWriter& writer) {
   const PageShape& shape = m_shapes[page];
-  CheckSize(shape, m_file.size());
+  CheckSize(uint64_t{shape.width} * shape.height, m_file.size());
   writer.Start(shape);
   if (shape.layout == Layout::Index8) {
     CGifReader gif(m_file);

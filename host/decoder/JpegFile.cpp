@@ -90,7 +90,7 @@ CJpegRows::CJpegRows(Bytes file, DWORD width, DWORD height, CPageWriter* writer)
   };
   if (width && height)
     while (m_info.scale_denom < 8 && isLargeEnough(m_info.scale_denom * 2)) m_info.scale_denom *= 2;
-  CheckSize(GetShapeOf(m_info, m_info.image_width, m_info.image_height), file.size());
+  CheckSize(uint64_t{m_info.image_width} * m_info.image_height, file.size());
   m_info.out_color_space = m_info.num_components == 1 ? JCS_GRAYSCALE
                            : IsInkColors(m_info)      ? JCS_CMYK
                                                       : JCS_EXT_BGR;

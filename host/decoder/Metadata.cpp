@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <map>
 #include <memory>
+#include <utility>
 
 #include "metadata/MetadataListItems.h"
 #include "platform/text/CodePages.h"
@@ -24,9 +25,12 @@ void Add(MD_MetadataList& list, Items<Item> items) {
     items.back()->next = chain;
     chain = items.back().release();
   }
-  auto* item = new ListItem(chain);
-  list.Add(item);
-  item->Release();
+  try {
+    AddNewItem(list, new ListItem(chain));
+  } catch (...) {
+    while (chain) delete std::exchange(chain, chain->next);
+    throw;
+  }
 }
 
 // Chinese characters are pairs of bytes that Western texts use for letters with accents. Those seldom meet,
@@ -175,9 +179,7 @@ void AddMetadata(const MetadataBlocks& blocks, MD_MetadataList& list) {
   Add<CIptcMetadataItem>(list, ReadIptc(blocks.iptc));
   if (!blocks.xmp.empty()) {
     // With its zero; a packet in UTF-16 holds others.
-    auto* packet = new CBlobMetadataItem(MetadataType::XmpPacket, blocks.xmp.c_str(),
-                                         static_cast<uint32_t>(blocks.xmp.size() + 1));
-    list.Add(packet);
-    packet->Release();
+    AddNewItem(list, new CBlobMetadataItem(MetadataType::XmpPacket, blocks.xmp.c_str(),
+                                           static_cast<uint32_t>(blocks.xmp.size() + 1)));
   }
 }

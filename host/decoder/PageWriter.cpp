@@ -102,12 +102,6 @@ std::vector<RGBQUAD> GreyRamp(int bits) {
   return colors;
 }
 
-void CheckSize(const PageShape& shape, size_t fileSize) {
-  constexpr uint64_t kGiant = 1 << 26, kMostForOneByte = 4096;
-  uint64_t pixels = uint64_t{shape.width} * shape.height;
-  if (pixels > kGiant && pixels / kMostForOneByte > fileSize) throw CFailure{CFailure::DamagedFile};
-}
-
 void CPageWriter::Start(const PageShape& shape) {
   m_shape = shape;
   m_target = ChooseLayout(shape, m_params.flags);

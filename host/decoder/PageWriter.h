@@ -35,9 +35,6 @@ struct PageShape {
 // All values from black to white.
 std::vector<RGBQUAD> GreyRamp(int bits);
 
-// Throws for a giant whose file is far too small to tell of it. Called before memory is taken for the pixels.
-void CheckSize(const PageShape& shape, size_t fileSize);
-
 class CPageWriter {
  public:
   explicit CPageWriter(const IDP_DecodeParamsS& params) : m_params(params) {}

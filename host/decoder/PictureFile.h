@@ -52,3 +52,6 @@ std::unique_ptr<CPictureFile> OpenJpeg(Bytes file);
 std::unique_ptr<CPictureFile> OpenPng(Bytes file);
 std::unique_ptr<CPictureFile> OpenGif(Bytes file);
 std::unique_ptr<CPictureFile> OpenTiff(Bytes file);
+
+// Of the first page, upright. Reads no more of the file than tells it.
+SIZE ReadTiffSize(const std::string& path);

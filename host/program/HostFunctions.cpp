@@ -37,7 +37,7 @@ int Answer(const Work& work) noexcept {
 
 int GetImageInfo(const char* path, HostImageInfo* info) {
   return Answer([&] {
-    SIZE size = CHostPicture(ToLocal(path), CHostPicture::WithoutPixels).GetSize();
+    SIZE size = CHostPicture(ToLocal(path), CHostPicture::SizeAlone).GetSize();
     info->width = size.cx;
     info->height = size.cy;
   });

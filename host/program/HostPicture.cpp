@@ -10,6 +10,8 @@
 #include "host/decoder/Formats.h"
 #include "host/program/RawFile.h"
 #include "host/program/ReducePixels.h"
+#include "host/rawdecoder/RawNames.h"
+#include "metadata/CameraText.h"
 #include "platform/GlobalMemory.h"
 #include "platform/files/AtomicFile.h"
 #include "platform/files/Paths.h"
@@ -33,11 +35,17 @@ Bytes AsBytes(const std::string& content) {
 
 // Many raw files begin as TIFF files do, and hold a small picture that would pass for the photo: only their
 // names tell them apart.
-bool MayBeRaw(const std::string& path, const Format* format) {
-  if (!format) return true;
-  const std::string type = std::filesystem::path(path).extension();
-  return format->id == FormatId("TIFF") && strcasecmp(type.c_str(), ".tif") != 0 &&
-         strcasecmp(type.c_str(), ".tiff") != 0;
+std::unique_ptr<CPictureFile> OpenIfRaw(const std::string& path, const Format* format,
+                                        std::string* description = nullptr) {
+  const std::string ending = std::filesystem::path(path).extension();
+  const bool mayBeRaw =
+      !format || (format->id == FormatId("TIFF") && strcasecmp(ending.c_str(), ".tif") != 0 &&
+                  strcasecmp(ending.c_str(), ".tiff") != 0);
+  if (!mayBeRaw) return nullptr;
+  auto file = OpenRaw(path, description);
+  if (!file && format && !ending.empty() && IsRawEnding(ending.c_str() + 1))
+    throw CFailure{CFailure::DamagedFile};
+  return file;
 }
 
 // A packed bitmap of the decoder's, of up to 24 bits, which it frees.
@@ -86,21 +94,26 @@ Pixels Upright(Pixels held, int orientation) {
 }  // namespace
 
 CHostPicture::CHostPicture(const std::string& path, Use use) {
-  if (MayBeRaw(path, FindFormat(AsBytes(ReadStart(path, kSignature)))) && (m_file = OpenRaw(path))) {
+  const Format* format = FindFormat(AsBytes(ReadStart(path, kSignature)));
+  if ((m_file = OpenIfRaw(path, format, &m_rawDescription))) {
     ReadSize();
     return;
   }
-  // A JPEG file tells everything else before its pixels: thousands of photos are looked through in a moment.
+  // Thousands of photos are looked through in a moment: a JPEG file tells everything else before its pixels,
+  // and others at least their size.
   constexpr size_t kStart = 1 << 18;
-  if (use == WithoutPixels) {
+  const bool isJpeg = format && format->id == FormatId("JPG\0"),
+             isTiff = format && format->id == FormatId("TIFF");
+  if (use == SizeAlone && isTiff) {
+    m_size = ReadTiffSize(path);
+    return;
+  }
+  if (use == SizeAlone || (use == WithoutPixels && isJpeg)) {
     m_content = ReadStart(path, kStart);
-    const Format* format = FindFormat(AsBytes(m_content));
-    if (format && format->id == FormatId("JPG\0")) {
-      try {
-        Open();
-        return;
-      } catch (CFailure) {  // there is more of it
-      }
+    try {
+      Open();
+      return;
+    } catch (CFailure) {  // there is more of it
     }
   }
   m_content = ReadStart(path);
@@ -143,8 +156,9 @@ std::string CHostPicture::GetDescription() const {
   std::vector<BYTE> values;
   FindEntry(kDescription, values);
   std::string text(values.begin(), std::find(values.begin(), values.end(), 0));
+  if (text.empty()) text = m_rawDescription;
   text.erase(text.find_last_not_of(" \t\r\n") + 1);
-  return platform::Utf8(DecodeText(text));
+  return IsCameraText(text) ? std::string() : platform::Utf8(DecodeText(text));
 }
 
 Pixels CHostPicture::Decode(SIZE limits, const PictureProgress& progress) const {
@@ -176,7 +190,7 @@ std::vector<BYTE> CHostPicture::ReadColorProfile() const {
 DWORD FindPictureFormat(const std::string& path) {
   try {
     const Format* format = FindFormat(AsBytes(ReadStart(path, kSignature)));
-    if (MayBeRaw(path, format) && OpenRaw(path)) return FormatId("RAW ");
+    if (OpenIfRaw(path, format)) return FormatId("RAW ");
     return format ? format->id : 0;
   } catch (CFailure) {
     return 0;

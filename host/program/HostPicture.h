@@ -14,7 +14,7 @@ class CPictureFile;
 // Everything throws for files that can't be read.
 class CHostPicture {
  public:
-  enum Use { Everything, WithoutPixels };
+  enum Use { Everything, WithoutPixels, SizeAlone };
   explicit CHostPicture(const std::string& path, Use use = Everything);
   ~CHostPicture();
 
@@ -30,7 +30,7 @@ class CHostPicture {
   void ReadSize();
   TiffEntry FindEntry(uint16_t tag, std::vector<BYTE>& values) const;
 
-  std::string m_content;
+  std::string m_content, m_rawDescription;
   std::unique_ptr<CPictureFile> m_file;
   int m_nOrientation = 1;  // as cameras number the eight ways to hold them
   SIZE m_size = {};

@@ -1,17 +1,24 @@
 #include "host/program/RawFile.h"
 
-#include <libraw/libraw.h>
-
-#include "host/decoder/Failure.h"
+#include "host/rawdecoder/RawStream.h"
+#include "platform/FaultGuard.h"
 
 namespace {
 
-void Check(int result) {
-  if (result == LIBRAW_SUCCESS) return;
-  if (result == LIBRAW_CANCELLED_BY_CALLBACK) throw CFailure{CFailure::Cancelled};
-  if (result == LIBRAW_UNSUFFICIENT_MEMORY || result == LIBRAW_TOO_BIG) throw CFailure{CFailure::TooLarge};
-  throw CFailure{CFailure::DamagedFile};
+// Damaged files can make the library crash. What it held is lost then, so the work owns all of that itself.
+template <class Work>
+void RunLibrary(const Work& work) {
+  int failure = CFailure::DamagedFile;
+  platform::RunGuarded([&] { failure = Answer(work); });
+  if (failure) throw CFailure{static_cast<CFailure::Code>(failure)};
 }
+
+struct OpenLibrary {  // large
+  explicit OpenLibrary(const std::string& path) : stream(path.c_str()) {}
+
+  RawStream<LibRaw_file_datastream> stream;
+  LibRaw library;
+};
 
 // The library asks in the midst of its work, which no exception may leave.
 int IsUnwanted(void* writer, LibRaw_progress, int, int) {
@@ -26,38 +33,39 @@ int IsUnwanted(void* writer, LibRaw_progress, int, int) {
 // Developed by the library itself, as the camera saw the light.
 class CRawFile : public CPictureFile {
  public:
-  CRawFile(std::string path, const libraw_image_sizes_t& sizes) : m_path(std::move(path)) {
-    m_shape.width = sizes.width, m_shape.height = sizes.height;
-    bool isOnItsSide = sizes.flip & 4;
-    if (isOnItsSide) std::swap(m_shape.width, m_shape.height);
-  }
+  CRawFile(std::string path, DWORD width, DWORD height)
+      : m_path(std::move(path)), m_shape{.width = width, .height = height} {}
 
   PageShape GetShape(DWORD) override { return m_shape; }
   MetadataBlocks FindMetadata(DWORD) const override { return {}; }
 
   void Decode(DWORD, CPageWriter& writer) override {
-    auto raw = std::make_unique<LibRaw>();  // large
-    Check(raw->open_file(m_path.c_str()));
-    libraw_output_params_t& params = raw->imgdata.params;
+    RunLibrary([&] { Develop(writer); });
+  }
+
+ private:
+  void Develop(CPageWriter& writer) {
+    auto open = std::make_unique<OpenLibrary>(m_path);
+    LibRaw& raw = open->library;
+    CheckRaw(open->stream.OpenIn(raw));
+    libraw_output_params_t& params = raw.imgdata.params;
     params.use_camera_wb = 1;
     params.no_auto_bright = 1;
     params.gamm[0] = 1 / 2.4, params.gamm[1] = 12.92;  // as sRGB has it
     // A quarter of the pixels serves small pictures, and comes many times as fast.
     params.half_size = writer.GetWantedWidth() && writer.GetWantedWidth() <= m_shape.width / 2 &&
                        writer.GetWantedHeight() <= m_shape.height / 2;
-    raw->set_progress_handler(IsUnwanted, &writer);
-    Check(raw->unpack());
-    Check(raw->dcraw_process());
+    raw.set_progress_handler(IsUnwanted, &writer);
+    CheckRaw(raw.unpack());
+    CheckRaw(raw.dcraw_process());
     int result = LIBRAW_SUCCESS;
     std::unique_ptr<libraw_processed_image_t, decltype(&LibRaw::dcraw_clear_mem)> picture(
-        raw->dcraw_make_mem_image(&result), &LibRaw::dcraw_clear_mem);
-    Check(result);
+        raw.dcraw_make_mem_image(&result), &LibRaw::dcraw_clear_mem);
+    CheckRaw(result);
     if (!picture || picture->bits != 8 || (picture->colors != 3 && picture->colors != 1))
       throw CFailure{CFailure::DamagedFile};
     Write(*picture, writer);
   }
-
- private:
   static void Write(const libraw_processed_image_t& picture, CPageWriter& writer) {
     PageShape shape{.width = picture.width, .height = picture.height};
     writer.Start(shape);
@@ -76,8 +84,16 @@ class CRawFile : public CPictureFile {
 
 }  // namespace
 
-std::unique_ptr<CPictureFile> OpenRaw(const std::string& path) {
-  auto raw = std::make_unique<LibRaw>();
-  if (raw->open_file(path.c_str()) != LIBRAW_SUCCESS) return nullptr;
-  return std::make_unique<CRawFile>(path, raw->imgdata.sizes);
+std::unique_ptr<CPictureFile> OpenRaw(const std::string& path, std::string* description) {
+  std::unique_ptr<CPictureFile> file;
+  RunLibrary([&] {
+    auto open = std::make_unique<OpenLibrary>(path);
+    LibRaw& raw = open->library;
+    if (open->stream.OpenIn(raw) != LIBRAW_SUCCESS) return;
+    if (description) *description = raw.imgdata.other.desc;
+    // Upright, and with the shape that oblong pixels give it.
+    raw.adjust_sizes_info_only();
+    file = std::make_unique<CRawFile>(path, raw.imgdata.sizes.iwidth, raw.imgdata.sizes.iheight);
+  });
+  return file;
 }

@@ -6,5 +6,5 @@
 
 #include "host/decoder/PictureFile.h"
 
-// Null when the file is none.
-std::unique_ptr<CPictureFile> OpenRaw(const std::string& path);
+// Null when the file is none. The description, if wanted, is what the file says of the photo.
+std::unique_ptr<CPictureFile> OpenRaw(const std::string& path, std::string* description = nullptr);

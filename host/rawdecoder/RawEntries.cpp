@@ -3,6 +3,7 @@
 #include <new>
 
 #include "host/decoder/Failure.h"
+#include "host/rawdecoder/RawNames.h"
 #include "host/rawdecoder/RawPhoto.h"
 #include "platform/files/AtomicFile.h"
 
@@ -37,12 +38,8 @@ ENTRY IDP_Free() { return 0; }
 // The host knows a decoder for raw pictures by its name.
 ENTRY IDP_GetPlugInInfo(PlugInInfo** info) {
   static FormatRecord records[] = {
-      {.id = FormatId("CR2\0"), .description = "CR2 原始图像", .shortName = "Cr2", .extensions = "cr2\0"},
-      {.id = FormatId("RAW "),
-       .description = "相机原始图像",
-       .shortName = "Raw",
-       .extensions =
-           "dng\0crw\0nef\0nrw\0arw\0srf\0sr2\0raf\0orf\0rw2\0pef\0srw\0mrw\0erf\0kdc\0dcr\0iiq\0"}};
+      {.id = FormatId("CR2\0"), .description = "CR2 原始图像", .shortName = "Cr2", .extensions = kCr2Endings},
+      {.id = FormatId("RAW "), .description = "相机原始图像", .shortName = "Raw", .extensions = kRawEndings}};
   static PlugInInfo own{.name = "RAW Plug-in", .count = std::size(records), .records = records};
   *info = &own;
   return 0;

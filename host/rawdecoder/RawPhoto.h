@@ -2,13 +2,12 @@
 // makes of it goes along: pattern, white balance and colours of the camera.
 #pragma once
 
-#include <libraw/libraw.h>
-
 #include <memory>
 #include <span>
 #include <string>
 
 #include "develop/render/RAWRenderParams.h"
+#include "host/rawdecoder/RawStream.h"
 #include "plugins/PlugInRecords.h"
 
 class CRawPhoto {
@@ -17,8 +16,8 @@ class CRawPhoto {
   explicit CRawPhoto(std::span<const BYTE> file);
 
   // Of the upright picture, as callers show it.
-  DWORD GetWidth() const { return IsTurned() ? m_height : m_width; }
-  DWORD GetHeight() const { return IsTurned() ? m_width : m_height; }
+  DWORD GetWidth() const { return static_cast<DWORD>(IsTurned() ? m_size.cy : m_size.cx); }
+  DWORD GetHeight() const { return static_cast<DWORD>(IsTurned() ? m_size.cx : m_size.cy); }
   DWORD GetFormatId() const { return m_formatId; }
 
   // The picture lies as the sensor does. What the result says of it lasts until the next decode.
@@ -31,20 +30,32 @@ class CRawPhoto {
   bool IsTurned() const { return m_rotation % 180 != 0; }
   bool IsMosaic() const { return Data().idata.filters != 0 && Data().rawdata.raw_image; }
   int GetColor(int row, int column) const;  // 0 to 2; rows count from the top
-  const uint16_t* GetSamples(int row) const;
+  // Where the picture has that row, which counts from the first one stored.
+  int FindStored(int row) const { return m_isMirrored ? row : m_height - 1 - row; }
+  int CountPlanes() const;
+  std::span<const uint16_t> GetSamples(int row) const;
   uint32_t GetPatternCode() const;  // as the host names it; 0 for whole pixels
   void AlignSixBySix();
+  void OpenLibrary();
+  void CheckWork(int result);
   void Unpack();
+  void FindWhite();
   void ReadColors();
+  void Stretch(bool isHalf);
 
   void WriteMosaicRow(const Levels& levels, int row, uint16_t* pixels) const;
   void WriteHalfRow(const Levels& levels, int row, uint16_t* pixels) const;  // a pixel for each 2 x 2 cells
   void WritePlainRow(const Levels& levels, int row, uint16_t* pixels) const;
+  void WriteStretchedRow(int row, uint16_t* pixels) const;
 
-  std::unique_ptr<LibRaw> m_library;  // large
+  RawStream<LibRaw_buffer_datastream> m_stream;
+  std::unique_ptr<LibRaw> m_library;  // large; null after a failure
   DWORD m_formatId = 0;
   int m_left = 0, m_top = 0, m_width = 0, m_height = 0;  // what is used of the picture on the sensor
-  int m_rotation = 0;                                    // in degrees, clockwise
+  SIZE m_size = {};                                      // of the picture that is made of it
+  int m_white = 0;
+  int m_rotation = 0;  // in degrees, clockwise
+  bool m_isMirrored = false, m_isOblong = false;
   bool m_isUnpacked = false;
 
   IDP_RawDecodeInfoS m_info = {};

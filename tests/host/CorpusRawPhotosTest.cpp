@@ -1,7 +1,10 @@
 // Raw photos, opened as all photos are, beside the pictures that they were made from.
 #include <cmath>
+#include <cstring>
 
+#include "SmallDng.h"
 #include "StandardDecoderTest.h"
+#include "host/program/HostPicture.h"
 #include "images/Image.h"
 #include "images/PageDecode.h"
 #include "platform/files/Paths.h"
@@ -77,6 +80,43 @@ TEST_F(CorpusRawPhotos, ShowWhatTheCameraSaw) {
     ASSERT_TRUE(truth.Decode({.maxWidth = 484, .maxHeight = 484}));
     EXPECT_GT(ComparePhotos(*small, *truth.GetPageDisplayImage(0), {0, 0}), row.smallPsnr);
     ASSERT_TRUE(truth.Decode({}));
+  }
+}
+
+// The host's own pictures of raw photos come from the packaged library.
+TEST_F(CorpusRawPhotos, LookAsTheyDoInTheHostsWindow) {
+  constexpr uint16_t kByte = 1, kShort = 3, kRational = 5;
+  const std::string original = tests::ReadText(kPhotos / "flower-rggb.dng"), path = folder.path + "/a.dng";
+  const auto behind = static_cast<uint32_t>(original.size());
+  const struct {
+    const char* name;
+    uint16_t tag;
+    DngEntry entry;
+    double psnr;
+  } rows[] = {{"of an unknown camera", 50721, {65000, kByte, 4, 0}, 30},
+              {"with wide pixels", 50707, {50718, kRational, 2, behind}, 30},
+              {"turned 2", 274, {274, kShort, 1, 2}, 35},
+              {"turned 3", 274, {274, kShort, 1, 3}, 35},
+              {"turned 4", 274, {274, kShort, 1, 4}, 35},
+              {"turned 5", 274, {274, kShort, 1, 5}, 35},
+              {"turned 6", 274, {274, kShort, 1, 6}, 35},
+              {"turned 7", 274, {274, kShort, 1, 7}, 35},
+              {"turned 8", 274, {274, kShort, 1, 8}, 35}};
+  for (auto& row : rows) {
+    SCOPED_TRACE(row.name);
+    std::string file = original + std::string("\0\0\0\3\0\0\0\2\0\0\0\1\0\0\0\1", 16);
+    ReplaceEntry(file, row.tag, row.entry);
+    tests::WriteText(path, file);
+    const Pixels host = CHostPicture(path).Decode({10000, 10000});
+    IImage image(platform::DrivePath(path).c_str());
+    image.SetDevelopSettings(kUnsharpened.data(), static_cast<int>(kUnsharpened.size()));
+    ASSERT_TRUE(image.Decode({}));
+    const CDIBHandle photo = image.GetPageDisplayImage(0);
+    ASSERT_EQ(photo->GetSize(), (SIZE{host.width, host.height}));
+    const CDIBHandle shown = CDIBFactory::GetInstance()->GetDIB(host.width, host.height, 24);
+    for (int y = 0; y < host.height; ++y)
+      std::memcpy(shown->GetRow(host.height - 1 - y), host.At(0, y), 3 * static_cast<size_t>(host.width));
+    EXPECT_GT(ComparePhotos(*photo, *shown, {0, 0}), row.psnr);
   }
 }
 

@@ -66,11 +66,33 @@ TEST_F(HostProgramTest, PhotosStandUprightWhicheverWayTheyWereHeld) {
     EXPECT_LT(pixel[0], 50) << +row.orientation;
     GlobalFree(request.bitmap);
   }
+}
 
-  HostMetadataRequest request = {.name = "Description"};
-  ASSERT_EQ(m_host.GetMetadataValue(MakePhoto({60, 40}, 1, "夏天 ").c_str(), 0, &request), 0);
-  EXPECT_STREQ(static_cast<const char*>(request.value), "夏天");
-  HeapFree(GetProcessHeap(), 0, request.value);
+TEST_F(HostProgramTest, WhatTheUserWroteIsThePhotosDescription) {
+  const struct {
+    const char *stored, *answer;
+  } rows[] = {{"夏天 ", "夏天"},
+              {"DIGITAL CAMERA", ""},
+              {"KONICA MINOLTA DIGITAL CAMERA", ""},
+              {"SONY DSC ", ""},
+              {"Minolta DSC picture", ""},
+              {"DCF 1.0", ""},
+              {"<Digimax i50 MP3, Samsung #1 MP3>", ""},
+              {"DSC01234", ""},
+              {"DCIM\\100GOPRO\\GOPR0001.JPG", ""},
+              {"My first DIGITAL CAMERA", "My first DIGITAL CAMERA"},
+              {"The beach.JPG", "The beach.JPG"},
+              {"DSC 12", "DSC 12"}};
+  const std::string raw = m_folder.path + "/photo.dng";
+  for (auto& row : rows) {
+    tests::WriteText(raw, SmallDng{.description = row.stored}.Write());
+    for (const std::string& photo : {MakePhoto({60, 40}, 1, row.stored), raw}) {
+      HostMetadataRequest request = {.name = "Description"};
+      ASSERT_EQ(m_host.GetMetadataValue(photo.c_str(), 0, &request), 0);
+      EXPECT_STREQ(static_cast<const char*>(request.value), row.answer) << photo;
+      HeapFree(GetProcessHeap(), 0, request.value);
+    }
+  }
 }
 
 TEST_F(HostProgramTest, EveryKindOfPictureBecomesAJpegThatFits) {
@@ -129,19 +151,60 @@ TEST_F(HostProgramTest, CopiesKeepThePhotosName) {
 
 TEST_F(HostProgramTest, RawPhotosAreDevelopedAndStandUpright) {
   constexpr DWORD kLimits[] = {2048, 2048};
+  const struct {
+    SmallDng file;
+    int width, height;
+  } rows[] = {{{.orientation = 6}, 36, 48}, {{.orientation = 6, .pixelWidth = 1}, 72, 48}};
   const std::string photo = m_folder.path + "/photo.DNG";
-  tests::WriteText(photo, SmallDng{.orientation = 6}.Write());
-  EXPECT_EQ(FindPictureFormat(photo), FormatId("RAW "));
-  HostImageInfo info = {};
-  ASSERT_EQ(m_host.GetImageInfo(photo.c_str(), &info), 0);
-  EXPECT_EQ(info.width, 36);
-  EXPECT_EQ(info.height, 48);
-  char written[MAX_PATH] = "";
-  EXPECT_NE(m_host.ConvertToJpeg(photo.c_str(), kLimits, 0, written, Stop, nullptr), 0);
-  ASSERT_EQ(m_host.ConvertToJpeg(photo.c_str(), kLimits, 0, written, nullptr, nullptr), 0);
-  std::string file = platform::LocalPath(platform::Utf16(written));
-  EXPECT_EQ(CHostPicture(file).GetSize().cy, 48);
-  std::filesystem::remove(file);
+  for (auto& row : rows) {
+    tests::WriteText(photo, row.file.Write());
+    EXPECT_EQ(FindPictureFormat(photo), FormatId("RAW "));
+    HostImageInfo info = {};
+    ASSERT_EQ(m_host.GetImageInfo(photo.c_str(), &info), 0);
+    EXPECT_EQ(info.width, row.width);
+    EXPECT_EQ(info.height, row.height);
+    char written[MAX_PATH] = "";
+    EXPECT_NE(m_host.ConvertToJpeg(photo.c_str(), kLimits, 0, written, Stop, nullptr), 0);
+    ASSERT_EQ(m_host.ConvertToJpeg(photo.c_str(), kLimits, 0, written, nullptr, nullptr), 0);
+    std::string file = platform::LocalPath(platform::Utf16(written));
+    const SIZE size = CHostPicture(file).GetSize();
+    EXPECT_EQ(size.cx, row.width);
+    EXPECT_EQ(size.cy, row.height);
+    std::filesystem::remove(file);
+  }
+}
+
+TEST_F(HostProgramTest, DamagedRawPhotosAreNoPictures) {
+  constexpr uint16_t kShort = 3, kLong = 4;
+  const std::string sound = SmallDng().Write();
+  std::string giant = sound, strange = SmallDng{.width = 50,
+                                                .height = 40,
+                                                .pattern = "121101010212121101101121212010101121",
+                                                .patternSide = 6}
+                                           .Write();
+  ReplaceEntry(giant, 256, {256, kLong, 1, 25704});
+  ReplaceEntry(giant, 257, {257, kLong, 1, 27508});
+  ReplaceEntry(strange, 33421, {33421, kShort, 2, 6 << 16 | 5});
+  // A box without a length, in which the library goes round in a circle.
+  std::string circle(
+      "\0\0\0\x18"
+      "ftypcrx \0\0\0\1crx isom\0\0\0\1moov",
+      32);
+  circle.resize(112);
+  const struct {
+    const char* name;
+    std::string content;
+  } rows[] = {{"giant.dng", giant},
+              {"strange.dng", strange},
+              {"circle.CR3", circle},
+              {"cut.NEF", sound.substr(0, sound.size() / 2)}};
+  for (auto& row : rows) {
+    const std::string photo = m_folder.path + "/" + row.name;
+    tests::WriteText(photo, row.content);
+    EXPECT_EQ(FindPictureFormat(photo), 0u) << row.name;
+    HostThumbnailRequest request = {.kind = 3, .width = 60, .height = 60};
+    EXPECT_NE(m_host.GetThumbnail(photo.c_str(), &request), 0) << row.name;
+  }
 }
 
 TEST_F(HostProgramTest, NobodyWaitsForAPictureThatIsNoLongerWanted) {
@@ -185,6 +248,29 @@ TEST_F(HostProgramTest, TellsThePhotosSizeBehindLongNotes) {
   HostImageInfo info = {};
   EXPECT_EQ(m_host.GetImageInfo(path.c_str(), &info), 0);
   EXPECT_EQ(info.width, 400);
+}
+
+// All that this process has read from files.
+size_t CountBytesRead() {
+  std::ifstream file("/proc/self/io");
+  std::string name;
+  size_t count = 0;
+  file >> name >> count;
+  return count;
+}
+
+TEST_F(HostProgramTest, TellsTheSizeOfLargeFilesWithoutReadingThem) {
+  for (const std::string name : {"palette.png", "frames.gif", "pages.tif", "colours.jpg"}) {
+    const std::string photo = m_folder.path + "/" + name;
+    std::filesystem::copy(std::string(PICTURES) + "/" + name, photo);
+    std::filesystem::resize_file(photo, 1 << 25);
+    const SIZE size = CHostPicture(photo).GetSize();
+    const size_t before = CountBytesRead();
+    HostImageInfo info = {};
+    ASSERT_EQ(m_host.GetImageInfo(photo.c_str(), &info), 0);
+    EXPECT_LT(CountBytesRead() - before, 1u << 20) << name;
+    EXPECT_EQ((SIZE{info.width, info.height}), size) << name;
+  }
 }
 
 TEST_F(HostProgramTest, TheSettingsFileNamesTheService) {

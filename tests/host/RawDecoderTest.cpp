@@ -34,8 +34,11 @@ TEST_F(RawDecoder, SamplesLieInTheWordsOfTheirColours) {
     SmallDng file;
     SIZE page, stored;
     int rotation;
+    bool isMirrored = false;
   } rows[] = {
       {"red first", {}, {48, 36}, {48, 36}, 0},
+      {"mirrored", {.height = 35, .orientation = 2}, {48, 35}, {48, 35}, 180, true},
+      {"mirrored on its side", {.pattern = "1021", .orientation = 7}, {36, 48}, {48, 36}, 270, true},
       {"green first, on its side", {.pattern = "1021", .orientation = 6}, {36, 48}, {48, 36}, 90},
       {"odd sides, upside down", {.width = 47, .height = 35, .orientation = 3}, {47, 35}, {47, 35}, 180},
       {"6 x 6",
@@ -43,6 +46,16 @@ TEST_F(RawDecoder, SamplesLieInTheWordsOfTheirColours) {
        {0, 0},
        {0, 0},
        0},
+      {"6 x 6, mirrored",
+       {.width = 50,
+        .height = 40,
+        .pattern = "121101010212121101101121212010101121",
+        .patternSide = 6,
+        .orientation = 4},
+       {0, 0},
+       {0, 0},
+       0,
+       true},
   };
   for (auto& row : rows) {
     SCOPED_TRACE(row.name);
@@ -75,8 +88,9 @@ TEST_F(RawDecoder, SamplesLieInTheWordsOfTheirColours) {
     EXPECT_EQ(wrong, 0);
     if (!row.page.cx) continue;
     const SmallDng& file = row.file;
-    const int level = (file.SampleAt(5, stored.cy - 1 - 4) - file.black) * 65535 / (file.white - file.black);
-    EXPECT_EQ(WordsAt(decoded.image, 5, 4)[file.ColorAt(5, stored.cy - 1 - 4)], level);
+    const int y = row.isMirrored ? 4 : stored.cy - 1 - 4;
+    const int level = (file.SampleAt(5, y) - file.black) * 65535 / (file.white - file.black);
+    EXPECT_EQ(WordsAt(decoded.image, 5, 4)[file.ColorAt(5, y)], level);
   }
 }
 
@@ -89,6 +103,49 @@ TEST_F(RawDecoder, SmallPicturesTakeWholeCells) {
   EXPECT_EQ(half.info.sensor.patternCode, 0u);
   EXPECT_EQ(half.info.sensor.halfSizeLevel, 1);
   EXPECT_EQ(Decode(picture, {.width = 25, .height = 18}).info.sensor.halfSizeLevel, 0);
+}
+
+TEST_F(RawDecoder, OblongPixelsGiveThePictureItsShape) {
+  const struct {
+    SmallDng file;
+    SIZE page, small;
+  } rows[] = {{{.pixelWidth = 3}, {72, 36}, {36, 18}},
+              {{.orientation = 6, .pixelWidth = 1}, {72, 48}, {24, 36}},
+              {{.orientation = 5, .pixelWidth = 1, .pixelHeight = 3}, {108, 48}, {24, 54}}};
+  for (auto& row : rows) {
+    SCOPED_TRACE(row.file.pixelWidth);
+    CPicture picture(manager, "a.dng", row.file.Write());
+    const IDP_ImageInfoS page = picture.GetInfo();
+    EXPECT_EQ((SIZE{static_cast<LONG>(page.width), static_cast<LONG>(page.height)}), row.page);
+    for (bool isSmall : {true, false}) {
+      const Decoded decoded = Decode(picture, {.width = isSmall ? 20u : 0, .height = 10});
+      ASSERT_TRUE(decoded.image);
+      const SIZE size = decoded.image->GetSize(), whole = {row.page.cx, row.page.cy};
+      if (isSmall)
+        EXPECT_EQ(size, row.small);
+      else
+        EXPECT_EQ(size, decoded.info.rotation % 180 ? (SIZE{whole.cy, whole.cx}) : whole);
+      EXPECT_EQ(decoded.info.sensor.patternCode, 0u);
+    }
+  }
+}
+
+TEST_F(RawDecoder, WhiteIsWhereTheSensorIsFull) {
+  const struct {
+    uint16_t full;
+    int white;
+  } rows[] = {{1012, 1012}, {1095, 1100}, {820, 1100}};  // the others: too few samples, and too dark
+  for (auto& row : rows) {
+    const SmallDng file{.full = row.full};
+    CPicture picture(manager, "a.dng", file.Write());
+    const Decoded decoded = Decode(picture);
+    ASSERT_TRUE(decoded.image);
+    int most = 0;
+    for (int y = 0; y < file.height; ++y)
+      most = std::max<int>(
+          most, *std::max_element(WordsAt(decoded.image, 0, y), WordsAt(decoded.image, file.width, y)));
+    EXPECT_EQ(most, (row.full - file.black) * 65535 / (row.white - file.black)) << row.full;
+  }
 }
 
 TEST_F(RawDecoder, LeavesOtherPicturesToOthers) {
@@ -111,6 +168,7 @@ TEST_F(RawDecoder, StopsWhenAsked) {
   IDP_DecodeResultS result{};
   EXPECT_EQ(picture.Decode({.progress = [](void*, int32_t, int32_t) { return 0; }}, result), -11);
   EXPECT_FALSE(result.dib);
+  EXPECT_TRUE(Decode(picture).image) << "for whoever asks again";
 }
 
 }  // namespace

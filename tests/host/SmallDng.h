@@ -1,6 +1,7 @@
-// Raw files of a few pixels, as cameras write them.
+// Raw files of a few pixels, as cameras write them, and changes to such files.
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 #include <string>
 #include <vector>
@@ -10,11 +11,15 @@ struct SmallDng {
   std::string pattern = "0112";  // red, green and blue of the cells, row after row from the top left
   int patternSide = 2;
   uint16_t black = 100, white = 1100;
+  uint16_t full = 65535;  // no sample is higher
   uint16_t orientation = 1;
+  uint32_t pixelWidth = 2, pixelHeight = 2;
+  bool hasColors = true;  // the matrix that tells how the sensor sees them
+  std::string description;
 
   // The sample of a cell, from the top left.
   uint16_t SampleAt(int x, int y) const {
-    return static_cast<uint16_t>(black + (x * 37 + y * 91) % (white - black + 1));
+    return std::min(full, static_cast<uint16_t>(black + (x * 37 + y * 91) % (white - black + 1)));
   }
   int ColorAt(int x, int y) const {
     return pattern[static_cast<size_t>(y % patternSide * patternSide + x % patternSide)] - '0';
@@ -30,7 +35,7 @@ struct SmallDng {
     std::vector<uint32_t> cells;
     for (char cell : pattern) cells.push_back(static_cast<uint32_t>(cell - '0'));
     const uint32_t size = static_cast<uint32_t>(2 * width * height);
-    const Entry entries[] = {
+    std::vector<Entry> entries = {
         {254, kLong, {0}},
         {256, kLong, {static_cast<uint32_t>(width)}},
         {257, kLong, {static_cast<uint32_t>(height)}},
@@ -50,10 +55,16 @@ struct SmallDng {
         {50708, kText, {'S', 'a', ' ', 'M', 'o', 0}},
         {50714, kShort, {black}},
         {50717, kShort, {white}},
-        {50721, kSRational, {11, 10, 0, 1, 0, 1, 0, 1, 1, 1, 0, 1, 0, 1, 0, 1, 9, 10}},
+        {50718, kRational, {pixelWidth, 2, pixelHeight, 2}},
         {50728, kRational, {1, 2, 1, 1, 4, 5}},
         {50778, kShort, {21}},
     };
+    if (hasColors)
+      entries.push_back({50721, kSRational, {11, 10, 0, 1, 0, 1, 0, 1, 1, 1, 0, 1, 0, 1, 0, 1, 9, 10}});
+    if (!description.empty()) {
+      entries.push_back({270, kText, {description.begin(), description.end()}});
+      entries.back().values.push_back(0);
+    }
     std::string file("II*\0", 4), extra;
     auto put = [](std::string& to, uint32_t value, int bytes) {
       for (int i = 0; i < bytes; ++i) to += static_cast<char>(value >> 8 * i);
@@ -61,8 +72,8 @@ struct SmallDng {
     put(file, 8 + size, 4);
     for (int y = 0; y < height; ++y)
       for (int x = 0; x < width; ++x) put(file, SampleAt(x, y), 2);
-    put(file, std::size(entries), 2);
-    const size_t behind = file.size() + 12 * std::size(entries) + 4;
+    put(file, static_cast<uint32_t>(entries.size()), 2);
+    const size_t behind = file.size() + 12 * entries.size() + 4;
     for (const Entry& entry : entries) {
       const int bytes = entry.type <= kText ? 1 : entry.type == kShort ? 2 : 4;
       std::string values;
@@ -81,3 +92,28 @@ struct SmallDng {
     return file + extra;
   }
 };
+
+struct DngEntry {
+  uint16_t tag, type;
+  uint32_t count, value;
+};
+
+// Puts an entry in the place of the first directory's one with that tag.
+inline void ReplaceEntry(std::string& file, uint16_t tag, const DngEntry& entry) {
+  const bool isBigEndian = file[0] == 'M';
+  auto place = [&](int i, int bytes) { return 8 * (isBigEndian ? bytes - 1 - i : i); };
+  auto read = [&](size_t at, int bytes) {
+    uint32_t value = 0;
+    for (int i = 0; i < bytes; ++i)
+      value |= uint32_t{static_cast<unsigned char>(file[at + i])} << place(i, bytes);
+    return value;
+  };
+  auto write = [&](size_t at, uint32_t value, int bytes) {
+    for (int i = 0; i < bytes; ++i) file[at + i] = static_cast<char>(value >> place(i, bytes));
+  };
+  size_t at = read(4, 4) + 2;
+  while (read(at, 2) != tag) at += 12;
+  constexpr uint16_t kShort = 3;
+  write(at, entry.tag, 2), write(at + 2, entry.type, 2), write(at + 4, entry.count, 4);
+  write(at + 8, entry.value, entry.type == kShort && entry.count == 1 ? 2 : 4);
+}

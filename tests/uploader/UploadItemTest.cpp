@@ -29,12 +29,16 @@ TEST_F(UploadItems, TellWhatTheHostOrThePhotoSays) {
       {"number.jpg", "described.jpg", "", "Evening"}, {"a.jpg", "colours.jpg", "", ""},
       {"a.jpg", "colours.jpg", "said.jpg", "She"},    {"a.tif", "described.tif", "colours.jpg", "Evening"},
       {"a.jpg", "colours.jpg", "described.jpg", ""},  {"missing.jpg", nullptr, "", ""},
+      {"camera.jpg", "described.jpg", "", ""},
   };
   HostCallbacks host = {};
   host.GetMetadataValue = GetMetadataValue;
   for (auto& r : rows) {
     SCOPED_TRACE(std::string(r.file) + " " + r.converted);
-    if (r.content) tests::WriteText(folder.path + "/" + r.file, ReadPicture(r.content));
+    std::string content = r.content ? ReadPicture(r.content) : "";
+    // Programs make a caption of what the camera wrote.
+    if (std::strstr(r.file, "camera")) content.replace(content.find("Evening"), 7, "DCF 1.0");
+    if (r.content) tests::WriteText(folder.path + "/" + r.file, content);
     CUploadItem item(&host, folder.Drive() + u'\\' + platform::Utf16(r.file));
     if (*r.converted) item.SetConvertedPath(platform::DrivePath(std::string(PICTURES "/") + r.converted));
     std::u16string description = u"old";

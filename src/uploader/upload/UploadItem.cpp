@@ -3,6 +3,7 @@
 #include <exception>
 
 #include "images/Image.h"
+#include "metadata/CameraText.h"
 #include "metadata/MetadataSets.h"
 #include "platform/GlobalMemory.h"
 #include "platform/text/Unicode.h"
@@ -27,6 +28,7 @@ void ReadCaption(const std::u16string& file, std::u16string* caption, const std:
   IImage image(file.c_str());
   if (!isWanted()) return;
   if (IptcMetadata* iptc = image.GetIptcMetadata(-1)) JoinIptcValues(iptc->FindItem(kCaption), caption);
+  if (IsCameraText(platform::Utf8(*caption))) caption->clear();
 }
 
 }  // namespace
