@@ -100,7 +100,7 @@ CHostPicture::CHostPicture(const std::string& path, Use use) {
     return;
   }
   // Thousands of photos are looked through in a moment: a JPEG file tells everything else before its pixels,
-  // and others at least their size.
+  // and others at least their size. Which way a PNG file lies may stand behind them.
   constexpr size_t kStart = 1 << 18;
   const bool isJpeg = format && format->id == FormatId("JPG\0"),
              isTiff = format && format->id == FormatId("TIFF");

@@ -43,10 +43,7 @@ class CRawPhoto::Levels {
   };
 
   explicit Levels(const CRawPhoto& photo)
-      : m_color(photo.Data().color),
-        m_white(photo.m_white),
-        m_rows(m_color.cblack[4]),
-        m_columns(m_color.cblack[5]) {
+      : m_color(photo.Data().color), m_rows(m_color.cblack[4]), m_columns(m_color.cblack[5]) {
     if (uint64_t{m_rows} * m_columns + 6 > std::size(m_color.cblack)) m_rows = m_columns = 0;
     if (!photo.IsMosaic()) return;
     const bool isSix = photo.Data().idata.filters == kCFA6x6;
@@ -63,14 +60,13 @@ class CRawPhoto::Levels {
   Cell MakeCell(unsigned row, unsigned column, int plane) const {
     double black = double{1} * m_color.black + m_color.cblack[plane];
     if (m_rows && m_columns) black += m_color.cblack[6 + row % m_rows * m_columns + column % m_columns];
-    return {.word = plane == 3 ? 1 : plane, .black = black, .range = std::max(m_white - black, 1.)};
+    return {.word = plane == 3 ? 1 : plane, .black = black, .range = std::max(m_color.maximum - black, 1.)};
   }
   // Those of a row of the mosaic, which repeat.
   std::span<const Cell> GetRow(int row) const { return m_cellRows[row % m_cellRows.size()]; }
 
  private:
   const libraw_colordata_t& m_color;
-  const int m_white;
   unsigned m_rows, m_columns;
   std::vector<std::vector<Cell>> m_cellRows;
 };
@@ -83,7 +79,8 @@ CRawPhoto::CRawPhoto(std::span<const BYTE> file)
   if (Data().idata.colors == 4 || Data().idata.is_foveon || m_width < 8 || m_height < 8)
     throw CFailure{CFailure::ForeignFile};
 
-  // By the library's numbers. Each picture is as turned, and its rows upside down where it is mirrored.
+  // What each of the library's numbers asks for: a turn, of a picture that is stored upside down where it is
+  // mirrored.
   constexpr struct {
     int rotation;
     bool isMirrored;
@@ -167,7 +164,7 @@ void CRawPhoto::Unpack() {
 // Sensors can be full below the level that files name. Then many samples have the highest value that occurs.
 void CRawPhoto::FindWhite() {
   constexpr double kLeastShare = 0.75;
-  m_white = static_cast<int>(Data().color.maximum);
+  const unsigned named = Data().color.maximum;
   uint16_t most = 0;
   int64_t count = 0, all = 0;
   for (int y = 0; y < m_height; ++y) {
@@ -178,7 +175,8 @@ void CRawPhoto::FindWhite() {
     if (highest == most) count += std::count(row.begin(), row.end(), highest);
     all += static_cast<int64_t>(row.size());
   }
-  if (most < m_white && most >= kLeastShare * m_white && count > 100 + all / 5000) m_white = most;
+  if (most < named && most >= kLeastShare * named && count > 100 + all / 5000)
+    Data().color.maximum = Data().rawdata.color.maximum = most;  // the library begins with the second one
 }
 
 void CRawPhoto::WriteMosaicRow(const Levels& levels, int row, uint16_t* pixels) const {
@@ -241,7 +239,6 @@ void CRawPhoto::Stretch(bool isHalf) {
   libraw_output_params_t& params = Data().params;
   std::copy_n(m_info.factors, 4, params.user_mul);
   params.half_size = isHalf;
-  params.user_sat = m_white;
   params.adjust_maximum_thr = 0;
   params.output_color = 0;  // as they are
   params.highlight = 1;     // not cut off

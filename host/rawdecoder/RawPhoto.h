@@ -20,7 +20,8 @@ class CRawPhoto {
   DWORD GetHeight() const { return static_cast<DWORD>(IsTurned() ? m_size.cx : m_size.cy); }
   DWORD GetFormatId() const { return m_formatId; }
 
-  // The picture lies as the sensor does. What the result says of it lasts until the next decode.
+  // The picture lies as the sensor does, mirrored ones upside down. What the result says of it lasts until
+  // the next decode.
   void Decode(const IDP_DecodeParamsS& params, IDP_DecodeResultS& result);
 
  private:
@@ -53,8 +54,7 @@ class CRawPhoto {
   DWORD m_formatId = 0;
   int m_left = 0, m_top = 0, m_width = 0, m_height = 0;  // what is used of the picture on the sensor
   SIZE m_size = {};                                      // of the picture that is made of it
-  int m_white = 0;
-  int m_rotation = 0;  // in degrees, clockwise
+  int m_rotation = 0;                                    // in degrees, clockwise
   bool m_isMirrored = false, m_isOblong = false;
   bool m_isUnpacked = false;
 

@@ -93,8 +93,8 @@ TEST_F(CorpusRawPhotos, LookAsTheyDoInTheHostsWindow) {
     uint16_t tag;
     DngEntry entry;
     double psnr;
-  } rows[] = {{"of an unknown camera", 50721, {65000, kByte, 4, 0}, 30},
-              {"with wide pixels", 50707, {50718, kRational, 2, behind}, 30},
+  } rows[] = {{"of an unknown camera", 50721, {65000, kByte, 4, 0}, 40},
+              {"with wide pixels", 50707, {50718, kRational, 2, behind}, 37},
               {"turned 2", 274, {274, kShort, 1, 2}, 35},
               {"turned 3", 274, {274, kShort, 1, 3}, 35},
               {"turned 4", 274, {274, kShort, 1, 4}, 35},

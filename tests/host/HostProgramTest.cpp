@@ -175,28 +175,18 @@ TEST_F(HostProgramTest, RawPhotosAreDevelopedAndStandUpright) {
 }
 
 TEST_F(HostProgramTest, DamagedRawPhotosAreNoPictures) {
-  constexpr uint16_t kShort = 3, kLong = 4;
+  constexpr uint16_t kShort = 3;
   const std::string sound = SmallDng().Write();
-  std::string giant = sound, strange = SmallDng{.width = 50,
-                                                .height = 40,
-                                                .pattern = "121101010212121101101121212010101121",
-                                                .patternSide = 6}
-                                           .Write();
-  ReplaceEntry(giant, 256, {256, kLong, 1, 25704});
-  ReplaceEntry(giant, 257, {257, kLong, 1, 27508});
-  ReplaceEntry(strange, 33421, {33421, kShort, 2, 6 << 16 | 5});
-  // A box without a length, in which the library goes round in a circle.
-  std::string circle(
-      "\0\0\0\x18"
-      "ftypcrx \0\0\0\1crx isom\0\0\0\1moov",
-      32);
-  circle.resize(112);
+  std::string strange =
+      SmallDng{.width = 50, .height = 40, .pattern = "121101010212121101101121212010101121", .patternSide = 6}
+          .Write();
+  ReplaceEntry(strange, 33421, {33421, kShort, 2, 6 << 16 | 5});  // the library crashes
   const struct {
     const char* name;
     std::string content;
-  } rows[] = {{"giant.dng", giant},
+  } rows[] = {{"giant.dng", MakeGiantDng()},
               {"strange.dng", strange},
-              {"circle.CR3", circle},
+              {"circle.CR3", MakeCircle()},
               {"cut.NEF", sound.substr(0, sound.size() / 2)}};
   for (auto& row : rows) {
     const std::string photo = m_folder.path + "/" + row.name;

@@ -130,6 +130,21 @@ TEST_F(RawDecoder, OblongPixelsGiveThePictureItsShape) {
   }
 }
 
+TEST_F(RawDecoder, OblongPixelsKeepTheirLevels) {
+  const SmallDng file{.full = 200, .pixelWidth = 3};  // which most samples have
+  CPicture picture(manager, "a.dng", file.Write());
+  const Decoded decoded = Decode(picture);
+  ASSERT_TRUE(decoded.image);
+  for (int color = 0; color < 3; ++color) {
+    std::vector<int> levels;
+    for (int y = 0; y < decoded.image->GetHeight(); ++y)
+      for (int x = 0; x < decoded.image->GetWidth(); ++x)
+        levels.push_back(WordsAt(decoded.image, x, y)[color]);
+    std::nth_element(levels.begin(), levels.begin() + levels.size() / 2, levels.end());
+    EXPECT_NEAR(levels[levels.size() / 2], (file.full - file.black) * 65535 / (file.white - file.black), 2);
+  }
+}
+
 TEST_F(RawDecoder, WhiteIsWhereTheSensorIsFull) {
   const struct {
     uint16_t full;
@@ -153,6 +168,10 @@ TEST_F(RawDecoder, LeavesOtherPicturesToOthers) {
     CPicture picture(manager, "a.tif", ReadPicture(name));
     ASSERT_TRUE(picture) << name;
     EXPECT_NE(picture.GetInfo().formatId, FormatId("RAW ")) << name;
+  }
+  for (auto& damaged : {MakeGiantDng(), MakeCircle()}) {
+    CPicture picture(manager, "a.dng", damaged);
+    EXPECT_FALSE(picture && picture.GetInfo().formatId == FormatId("RAW "));
   }
   const std::string whole = SmallDng().Write();
   for (size_t length : {size_t{0}, size_t{9}, size_t{500}, whole.size() - 9}) {

@@ -117,3 +117,23 @@ inline void ReplaceEntry(std::string& file, uint16_t tag, const DngEntry& entry)
   write(at, entry.tag, 2), write(at + 2, entry.type, 2), write(at + 4, entry.count, 4);
   write(at + 8, entry.value, entry.type == kShort && entry.count == 1 ? 2 : 4);
 }
+
+// Tells of more pixels than it can hold.
+inline std::string MakeGiantDng() {
+  constexpr uint16_t kLong = 4;
+  std::string file = SmallDng().Write();
+  ReplaceEntry(file, 256, {256, kLong, 1, 25704});
+  ReplaceEntry(file, 257, {257, kLong, 1, 27508});
+  return file;
+}
+
+// One of its boxes has no length: who goes from box to box never leaves it.
+inline std::string MakeCircle() {
+  constexpr char kBoxes[] =
+      "\0\0\0\x18"
+      "ftypcrx \0\0\0\1crx isom"
+      "\0\0\0\1moov";
+  std::string file(kBoxes, sizeof kBoxes - 1);
+  file.resize(112);
+  return file;
+}
