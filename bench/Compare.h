@@ -15,11 +15,15 @@ struct Work {
   std::string peer;              // without one only our speed is told
   std::function<void()> theirs;  // the same work
   std::string difference;        // how far the results differ, where that means something
+  double theirAmount = 0;        // where one run of theirs gets another amount done
 };
 
 // Both run in turn, so that a busy machine slows both alike. The ratio is that of the medians; above 1 we are
 // ahead.
 void Compare(const Work& work);
+
+// Work that no peer does: one line with its median time, "crop anew  12.3 ms".
+void TellTime(const std::string& name, const std::function<void()>& run);
 
 // "1 thread", "8 threads": how names of work end.
 inline std::string NameThreads(int threads) {

@@ -1,13 +1,10 @@
-// One opaque picture of 24 megapixels laid onto another through a mask, at 32 bits.
-#include <pixman.h>
-
-#include <memory>
+// One opaque picture of 24 megapixels laid onto another through a mask, at 32 bits. Both change the lower one
+// in place.
+#include <opencv2/imgproc.hpp>
 
 #include "bench/Compare.h"
+#include "bench/Pixman.h"
 #include "imaging/compositing/Compositor.h"
-#include "imaging/core/DIBFactory.h"
-#include "imaging/core/ParallelRows.h"
-#include "platform/threads/ThreadPool.h"
 
 namespace {
 
@@ -21,12 +18,34 @@ CDIBHandle MakeNoise(int bits, uint32_t state) {
   return image;
 }
 
-// Some rows of an image, in its own memory.
-using Band = std::unique_ptr<pixman_image_t, decltype(&pixman_image_unref)>;
-Band MakeBand(const CDIBHandle& image, pixman_format_code_t format, int first, int end) {
-  auto* bits = reinterpret_cast<uint32_t*>(image->GetRow(first));
-  return {pixman_image_create_bits_no_clear(format, kWidth, end - first, bits, image->GetStride()),
-          pixman_image_unref};
+void LayOver(const cv::Mat& top, const cv::Mat& mask, cv::Mat& below) {
+  bench::InStrips(kHeight, [&](cv::Range rows) { bench::Composite(PIXMAN_OP_OVER, top, mask, below, rows); });
+}
+
+// What the top takes away, as much of it as the mask lets through.
+void Multiply(const cv::Mat& top, const cv::Mat& mask, cv::Mat& below) {
+  bench::InStrips(kHeight, [&](cv::Range rows) {
+    static thread_local cv::Mat lost, share;
+    cv::Mat to = below.rowRange(rows);
+    cv::cvtColor(mask.rowRange(rows), share, cv::COLOR_GRAY2BGRA);
+    cv::bitwise_not(top.rowRange(rows), lost);
+    cv::multiply(lost, share, lost, 1 / 255.);
+    cv::bitwise_not(lost, lost);
+    cv::multiply(to, lost, to, 1 / 255.);
+  });
+}
+
+void Screen(const cv::Mat& top, const cv::Mat& mask, cv::Mat& below) {
+  bench::InStrips(kHeight, [&](cv::Range rows) {
+    static thread_local cv::Mat light, share;
+    cv::Mat to = below.rowRange(rows);
+    cv::cvtColor(mask.rowRange(rows), share, cv::COLOR_GRAY2BGRA);
+    cv::multiply(top.rowRange(rows), share, light, 1 / 255.);
+    cv::bitwise_not(light, light);
+    cv::bitwise_not(to, to);
+    cv::multiply(to, light, to, 1 / 255.);
+    cv::bitwise_not(to, to);
+  });
 }
 
 }  // namespace
@@ -36,41 +55,32 @@ int main() {
   {
     const CDIBHandle ours = MakeNoise(32, 1), theirs = MakeNoise(32, 1), top = MakeNoise(32, 2),
                      mask = MakeNoise(8, 3);
-    struct {
+    const cv::Mat theirTop = bench::MatOver(top), theirMask = bench::MatOver(mask);
+    cv::Mat below = bench::MatOver(theirs);
+    const struct {
       const char* name;
       BlendMode mode;
-      pixman_op_t operation;
-    } rows[] = {{"normal", BlendMode::Normal, PIXMAN_OP_OVER},
-                {"multiply", BlendMode::Multiply, PIXMAN_OP_MULTIPLY},
-                {"screen", BlendMode::Screen, PIXMAN_OP_SCREEN}};
-    const int all = GetOmpMaxThreads();
+      const char* peer;
+      void (*theirs)(const cv::Mat& top, const cv::Mat& mask, cv::Mat& below);
+    } rows[] = {{"normal", BlendMode::Normal, "pixman", LayOver},
+                {"multiply", BlendMode::Multiply, "OpenCV multiply", Multiply},
+                {"screen", BlendMode::Screen, "OpenCV multiply", Screen}};
+    const int all = platform::GetMaxWorkers();
     for (int threads : {1, all}) {
-      platform::SetMaxWorkers(threads);
+      bench::UseThreads(threads);
       for (auto& r : rows) {
         auto blend = [&] { CompositeImages(ours, {}, top, mask, {.blendMode = r.mode}); };
-        auto blendTheirs = [&] {
-          ParallelRows({.count = threads, .threads = threads}, [&](int band, int) {
-            const int first = kHeight * band / threads, end = kHeight * (band + 1) / threads;
-            const Band to = MakeBand(theirs, PIXMAN_a8r8g8b8, first, end),
-                       from = MakeBand(top, PIXMAN_a8r8g8b8, first, end),
-                       through = MakeBand(mask, PIXMAN_a8, first, end);
-            pixman_image_composite32(r.operation, from.get(), through.get(), to.get(), 0, 0, 0, 0, 0, 0,
-                                     kWidth, end - first);
-          });
-        };
+        auto blendTheirs = [&] { r.theirs(theirTop, theirMask, below); };
         std::copy_n(ours->GetBits(), ours->GetImageSize(), theirs->GetBits());
         blend();
         blendTheirs();
-        int most = 0;
-        for (DWORD i = 0; i < ours->GetImageSize(); ++i)
-          most = std::max(most, std::abs(ours->GetBits()[i] - theirs->GetBits()[i]));
         bench::Compare({.name = std::string(r.name) + " through a mask, " + bench::NameThreads(threads),
                         .amount = 24,
                         .unit = "MP/s",
                         .ours = blend,
-                        .peer = "pixman",
+                        .peer = r.peer,
                         .theirs = blendTheirs,
-                        .difference = "at most " + std::to_string(most) + " levels"});
+                        .difference = bench::TellDifference(ours, theirs)});
       }
     }
   }

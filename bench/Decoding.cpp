@@ -1,5 +1,6 @@
 // A photo of 24 megapixels on its way from a JPEG file in memory to a picture of some size, on one thread.
-// The peer decodes as small as the library can and lets OpenCV do the rest.
+// The peers: the same library, which decodes as small as it can and lets OpenCV do the rest, and libvips' own
+// thumbnails.
 #include <cstdio>  // first: the library's header relies on it
 
 #include <jpeglib.h>
@@ -9,6 +10,7 @@
 
 #include "bench/Compare.h"
 #include "bench/OpenCv.h"
+#include "bench/Vips.h"
 #include "images/Image.h"
 #include "images/PageDecode.h"
 #include "tools/metadata/StartLibrary.h"
@@ -71,6 +73,12 @@ void DecodeJpeg(const std::vector<BYTE>& file, unsigned part, cv::Mat& picture) 
   jpeg_destroy_decompress(&info);
 }
 
+void MakeVipsThumbnail(std::vector<BYTE>& file, int box) {
+  VipsImage* picture = nullptr;
+  vips_thumbnail_buffer(file.data(), file.size(), &picture, box, nullptr);
+  bench::TakePixels(picture);
+}
+
 void DecodeInSteps(IImage& image, const IImageDecodeRequest& request) {
   image.DecodeStart(request);
   while (!image.IsDecodeComplete() && image.DecodeStep(100)) {
@@ -80,36 +88,48 @@ void DecodeInSteps(IImage& image, const IImageDecodeRequest& request) {
 
 }  // namespace
 
-int main() {
+int main(int, char** arguments) {
+  VIPS_INIT(arguments[0]);
+  vips_cache_set_max(0);  // or it answers from memory
+  vips_concurrency_set(1);
   CStartedLibrary library;
   bench::UseThreads(1);
-  const std::vector<BYTE> file = WritePhoto();
-  struct {
+  std::vector<BYTE> file = WritePhoto();
+  const struct {
     const char* name;
     DWORD box;
     unsigned part;
     bool inSteps;
-  } works[] = {{"into a box of 2048", 2048, 2, false},
-               {"the same in steps", 2048, 2, true},
-               {"into a box of 160", 160, 8, false},
-               {"full size", 0, 1, false}};
-  for (auto& work : works) {
+  } rows[] = {{"into a box of 2048", 2048, 2, false},
+              {"into a box of 2048 in steps", 2048, 2, true},
+              {"into a thumbnail of 160", 160, 8, false},
+              {"full size", 0, 1, false}};
+  for (auto& row : rows) {
     IImage image(u"photo.jpg", file.data(), static_cast<DWORD>(file.size()));
-    const IImageDecodeRequest request = {.maxWidth = work.box, .maxHeight = work.box};
+    const IImageDecodeRequest request = {.maxWidth = row.box, .maxHeight = row.box};
+    const int width = static_cast<int>(row.box);
     cv::Mat decoded, resized;
-    bench::Compare(
-        {.name = std::string("decode ") + work.name,
-         .amount = 24,
-         .unit = "MP/s",
-         .ours = [&] { work.inSteps ? DecodeInSteps(image, request) : void(image.Decode(request)); },
-         .peer = work.box ? "libjpeg-turbo and OpenCV" : "libjpeg-turbo",
-         .theirs =
-             [&] {
-               DecodeJpeg(file, work.part, decoded);
-               const int width = static_cast<int>(work.box);
-               if (work.box)
-                 cv::resize(decoded, resized, {width, (width * kHeight + kWidth / 2) / kWidth}, 0, 0,
-                            cv::INTER_AREA);
-             }});
+    bench::Work work = {
+        .name = std::string("JPEG of 24 megapixels ") + row.name + ", 1 thread",
+        .amount = 24,
+        .unit = "MP/s",
+        .ours = [&] { row.inSteps ? DecodeInSteps(image, request) : void(image.Decode(request)); },
+        .peer = row.box ? "libjpeg-turbo and OpenCV" : "libjpeg-turbo",
+        .theirs =
+            [&] {
+              DecodeJpeg(file, row.part, decoded);
+              if (row.box)
+                cv::resize(decoded, resized, {width, (width * kHeight + kWidth / 2) / kWidth}, 0, 0,
+                           cv::INTER_AREA);
+            }};
+    work.ours(), work.theirs();
+    cv::flip(row.box ? resized : decoded, decoded, 0);  // our rows count from the bottom
+    work.difference = bench::TellDifference(bench::MatOver(image.GetPageDisplayImage(0)), decoded);
+    bench::Compare(work);
+    if (!row.box || row.inSteps) continue;
+    work.difference.clear();
+    work.peer = "libvips thumbnail_buffer";
+    work.theirs = [&] { MakeVipsThumbnail(file, width); };
+    bench::Compare(work);
   }
 }

@@ -49,12 +49,15 @@ void Compare(const char* name, int code, unsigned filters, void (TheirMosaic::*t
   params.m_nEndRow = kHeight;
   bench::UseThreads(threads);
   omp_set_num_threads(threads);
+  CDIBHandle picture = CDemosaik().Run(ours, &params);
+  (mosaic.*theirs)();
   bench::Compare({.name = std::string(name) + ", " + bench::NameThreads(threads),
                   .amount = 24,
                   .unit = "MP/s",
                   .ours = [&] { CDemosaik().Run(ours, &params); },
                   .peer = "LibRaw",
-                  .theirs = [&] { (mosaic.*theirs)(); }});
+                  .theirs = [&] { (mosaic.*theirs)(); },
+                  .difference = bench::TellDifference(picture, mosaic.Copy())});
 }
 
 }  // namespace

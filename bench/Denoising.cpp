@@ -1,10 +1,10 @@
-// Noise reduction of a picture of 24 megapixels, with all its noise in place.
+// Noise reduction of a picture of 24 megapixels, with all its noise in place. Both look at 49 places around
+// each pixel.
 #include <opencv2/photo.hpp>
 
 #include "bench/Compare.h"
 #include "bench/OpenCv.h"
 #include "develop/detail/PyramidNLMDenoise.h"
-#include "imaging/core/ParallelRows.h"
 
 namespace {
 
@@ -25,19 +25,25 @@ CDIBHandle MakeGrainyPicture() {
 
 int main() {
   CDIBFactory::Startup();
-  int all = GetOmpMaxThreads();
-  CDIBHandle picture = MakeGrainyPicture(), copy = MakeGrainyPicture(), result;
-  cv::Mat from = bench::MatOver(copy), to;
-  const CPyramidNLMDenoiseParams params({.m_fLuma = 1, .m_fColor = 1});
-  for (int threads : {1, all}) {
-    bench::UseThreads(threads);
-    bench::Compare({.name = "noise, 24 bits, both amounts 1, " + bench::NameThreads(threads),
-                    .amount = 24,
-                    .unit = "MP/s",
-                    .ours = [&] { result = CPyramidNLMDenoise().Run(picture, &params); },
-                    .peer = "OpenCV",
-                    .theirs = [&] { cv::fastNlMeansDenoisingColored(from, to, 10, 10, 5, 9); }});
+  {
+    const int all = platform::GetMaxWorkers();
+    const CDIBHandle picture = MakeGrainyPicture();
+    const cv::Mat from = bench::MatOver(picture);
+    cv::Mat to;
+    const CPyramidNLMDenoiseParams params({.m_fLuma = 1, .m_fColor = 1});
+    auto ours = [&] { return CPyramidNLMDenoise().Run(picture, &params); };
+    auto theirs = [&] { cv::fastNlMeansDenoisingColored(from, to, 10, 10, 5, 7); };
+    for (int threads : {1, all}) {
+      bench::UseThreads(threads);
+      theirs();
+      bench::Compare({.name = "noise, 24 bits, both amounts 1, " + bench::NameThreads(threads),
+                      .amount = 24,
+                      .unit = "MP/s",
+                      .ours = ours,
+                      .peer = "OpenCV fastNlMeansDenoisingColored",
+                      .theirs = theirs,
+                      .difference = bench::TellDifference(bench::MatOver(ours()), to)});
+    }
   }
-  result.Release(), picture.Release(), copy.Release();
   CDIBFactory::Shutdown();
 }

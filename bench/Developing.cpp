@@ -3,6 +3,7 @@
 
 #include <cmath>
 #include <cstring>
+#include <opencv2/imgproc.hpp>
 
 #include "bench/Compare.h"
 #include "bench/Photo.h"
@@ -77,18 +78,24 @@ class TheirPhoto {
     params.user_qual = 2;
   }
 
-  void Develop(bool isHalf) {
-    m_library->imgdata.params.half_size = isHalf;
+  // It halves pictures itself; the rest is OpenCV's.
+  void Develop(SIZE size) {
+    m_library->imgdata.params.half_size = size.cx < kWidth;
     m_library->dcraw_process();
     int code = 0;
     libraw_processed_image_t* picture = m_library->dcraw_make_mem_image(&code);
     if (!picture) std::abort();
+    if (size.cx < kWidth) {
+      const cv::Mat half(picture->height, picture->width, CV_8UC3, picture->data);
+      cv::resize(half, m_reduced, {size.cx, size.cy}, 0, 0, cv::INTER_AREA);
+    }
     LibRaw::dcraw_clear_mem(picture);
     m_library->free_image();
   }
 
  private:
   std::unique_ptr<LibRaw> m_library = std::make_unique<LibRaw>();
+  cv::Mat m_reduced;
 };
 
 // In megabytes, from one line of what the system tells of this program.
@@ -122,13 +129,12 @@ int main() {
       SIZE size;
     } rows[] = {{"Bayer photo, 1 thread", 1, {kWidth, kHeight}},
                 {"Bayer photo, all threads", platform::GetMaxWorkers(), {kWidth, kHeight}},
-                {"Bayer photo into 2048, theirs 3000, all threads", platform::GetMaxWorkers(), {2048, 1365}}};
+                {"Bayer photo into 2048, all threads", platform::GetMaxWorkers(), {2048, 1365}}};
     for (auto& row : rows) {
       platform::SetMaxWorkers(row.threads);
       omp_set_num_threads(row.threads);
-      const bool isHalf = row.size.cx < kWidth;
       const auto develop = [&] { ours.Develop(row.size); };
-      const auto developTheirs = [&] { theirs.Develop(isHalf); };
+      const auto developTheirs = [&] { theirs.Develop(row.size); };
       const int theirPeak = static_cast<int>(MeasurePeak(developTheirs)),
                 ourPeak = static_cast<int>(MeasurePeak(develop));
       bench::Compare({.name = row.name,

@@ -1,4 +1,5 @@
-// Drawing on the graphics device, a photo of 24 megapixels, all threads.
+// Drawing on the graphics device, a photo of 24 megapixels, all threads. Where there is no card, the software
+// rasteriser stands in, and it is that which these rows tell of.
 #include <array>
 #include <cmath>
 #include <functional>
@@ -28,19 +29,26 @@ void CompareHueAndSaturation(const CDIBHandle& photo) {
       return effect;
     });
   };
-  cv::Mat from = bench::MatOver(photo), hls, to;
-  bench::Compare({.name = "ApplyD2DEffectToDIB, hue and saturation",
-                  .amount = 24,
-                  .unit = "MP/s",
-                  .ours = ours,
-                  .peer = "OpenCV",
-                  .theirs =
-                      [&] {
-                        cv::cvtColor(from, hls, cv::COLOR_BGR2HLS);
-                        cv::add(hls, cv::Scalar(18, 0, 51), hls);
-                        cv::cvtColor(hls, to, cv::COLOR_HLS2BGR);
-                      },
-                  .difference = registered == S_OK && ours() ? "" : "NOTHING WAS DRAWN"});
+  const cv::Mat from = bench::MatOver(photo);
+  cv::Mat to(from.size(), from.type());
+  auto theirs = [&] {
+    bench::InStrips(kHeight, [&](cv::Range rows) {
+      static thread_local cv::Mat hls;
+      cv::cvtColor(from.rowRange(rows), hls, cv::COLOR_BGR2HLS);
+      cv::add(hls, cv::Scalar(18, 0, 51), hls);
+      cv::cvtColor(hls, to.rowRange(rows), cv::COLOR_HLS2BGR);
+    });
+  };
+  theirs();
+  const CDIBHandle drawn = registered == S_OK ? ours() : CDIBHandle();
+  bench::Compare(
+      {.name = "ApplyD2DEffectToDIB, hue and saturation, software rasteriser",
+       .amount = 24,
+       .unit = "MP/s",
+       .ours = ours,
+       .peer = "OpenCV cvtColor",
+       .theirs = theirs,
+       .difference = drawn ? bench::TellDifference(bench::MatOver(drawn), to) : "NOTHING WAS DRAWN"});
 }
 
 // Of an uploaded photo, until it is drawn.
@@ -60,15 +68,13 @@ void CompareEffect(CDirect2DContextWrapper& wrapper, const CDIBHandle& photo, co
     wrapper.GetDeviceContext()->DrawImage(output.Get());
     return wrapper.EndDraw();
   };
-  cv::Mat from = bench::MatOver(photo), to;
+  cv::Mat from = bench::MatOver(photo), to(from.size(), from.type());
   std::string difference = "NOTHING WAS DRAWN";
   if (draw() == S_OK) {
     theirs(from, to);
-    CDIBHandle drawn = wrapper.GetDIBFromD2DBitmap(target);
-    difference =
-        "mean difference " + std::to_string(cv::norm(bench::MatOver(drawn), to, cv::NORM_L1) / (96e6));
+    difference = bench::TellDifference(bench::MatOver(wrapper.GetDIBFromD2DBitmap(target)), to);
   }
-  bench::Compare({.name = name + " of an uploaded photo",
+  bench::Compare({.name = name + " of an uploaded photo, software rasteriser",
                   .amount = 24,
                   .unit = "MP/s",
                   .ours = draw,
@@ -110,10 +116,13 @@ void CompareLineBlur(CDirect2DContextWrapper& wrapper, const CDIBHandle& photo, 
     if (y > low) kernel.at<float>(rows + low + 1, reach + x) += static_cast<float>(weight * (y - low));
   }
   kernel /= cv::sum(kernel)[0];
-  CompareEffect(wrapper, photo, "directional blur, deviation " + std::to_string(deviation).substr(0, 4), blur,
-                [&](auto& from, cv::Mat& to) {
-                  cv::filter2D(from, to, -1, kernel, {-1, -1}, 0, cv::BORDER_REFLECT);
-                });
+  CompareEffect(
+      wrapper, photo, "directional blur, deviation " + std::to_string(deviation).substr(0, 4), blur,
+      [&](auto& from, cv::Mat& to) {
+        bench::InBands(kHeight, [&](cv::Range rows) {
+          cv::filter2D(from.rowRange(rows), to.rowRange(rows), -1, kernel, {-1, -1}, 0, cv::BORDER_REFLECT);
+        });
+      });
 }
 
 void CompareCurves(CDirect2DContextWrapper& wrapper, const CDIBHandle& photo) {
@@ -134,6 +143,7 @@ void CompareCurves(CDirect2DContextWrapper& wrapper, const CDIBHandle& photo) {
 int main() {
   CDIBFactory::Startup();
   CreateD2DFactory();
+  bench::UseThreads(platform::GetMaxWorkers());
   {
     CompareHueAndSaturation(bench::MakeNoise(kWidth, kHeight, 24));
     ComPtr<ID3D11Device1> device;

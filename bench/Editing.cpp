@@ -1,4 +1,4 @@
-// What a change costs while a photograph of 24 megapixels is edited, beside the first render.
+// How long a photograph of 24 megapixels takes until it shows a change of its settings.
 #include "bench/Compare.h"
 #include "bench/Photo.h"
 #include "develop/render/DevelopProcessor.h"
@@ -17,8 +17,7 @@ CDevelopParams MakeSettings() {
   return params;
 }
 
-void CompareChange(const CDIBHandle& photo, int mode, const std::string& name,
-                   void (*change)(CDevelopParams&)) {
+void TimeChange(const CDIBHandle& photo, int mode, const std::string& name, void (*change)(CDevelopParams&)) {
   DevelopRenderRequest request;
   request.renderMode = mode;
   request.fullImage = photo;
@@ -30,12 +29,8 @@ void CompareChange(const CDIBHandle& photo, int mode, const std::string& name,
     change(params);
     if (!processor->Run(photo, &params)) std::abort();
   };
-  bench::Compare({.name = name,
-                  .amount = 1,
-                  .unit = "renders/s",
-                  .ours = render,
-                  .peer = "the first render",
-                  .theirs = [&] { processor->ResetCaches(), render(); }});
+  bench::TellTime(name, render);
+  bench::TellTime("the first render for that", [&] { processor->ResetCaches(), render(); });
 }
 
 }  // namespace
@@ -44,10 +39,12 @@ int main() {
   CDIBFactory::Startup();
   {
     const CDIBHandle photo = bench::LoadPhoto();
-    CompareChange(photo, 2, "sharpen anew, preview of 2048", [](CDevelopParams& params) {
+    TimeChange(photo, 2, "another exposure, preview of 2048",
+               [](CDevelopParams& params) { params.Exposure.Exposure = 0.5 - params.Exposure.Exposure; });
+    TimeChange(photo, 2, "sharpen anew, preview of 2048", [](CDevelopParams& params) {
       params.Sharpening = {.Active = 1, .Amount = 50 + (params.Sharpening.Amount + 1) % 50};
     });
-    CompareChange(photo, 3, "crop anew, whole frame", [](CDevelopParams& params) {
+    TimeChange(photo, 3, "crop anew, whole frame", [](CDevelopParams& params) {
       params.Crop.Left = params.Crop.Left > 0.2 ? 0.05 : params.Crop.Left + 0.01;
     });
   }

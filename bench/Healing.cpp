@@ -1,10 +1,10 @@
-// A long stroke of a wide brush on a picture of 24 megapixels at 24 bits is healed.
+// A long stroke of a wide brush on a picture of 24 megapixels at 24 bits is healed with what lies 900 rows
+// away.
 #include <cmath>
 #include <opencv2/photo.hpp>
 
 #include "bench/Compare.h"
 #include "bench/OpenCv.h"
-#include "imaging/core/ParallelRows.h"
 #include "tests/develop/Strokes.h"
 
 namespace {
@@ -25,23 +25,29 @@ void Compare(int threads) {
   // top.
   const RECT& box = params.m_rcTarget;
   const cv::Rect part(box.left, 4000 - box.bottom, box.right - box.left, box.bottom - box.top);
-  const cv::Mat from = bench::MatOver(picture)(part), mask = bench::MatOver(params.m_dibSource)(part);
-  cv::Mat filled;
+  const cv::Mat whole = bench::MatOver(picture), to = whole(part), from = whole(part - cv::Point(0, 900)),
+                mask = bench::MatOver(params.m_dibSource)(part);
+  const cv::Point middle(part.width / 2, part.height / 2);
+  cv::Mat healed;
+  auto ours = [&] { CRepairBrush().Run(picture, &params); };
+  auto theirs = [&] { cv::seamlessClone(from, to, mask, middle, healed, cv::NORMAL_CLONE); };
   bench::UseThreads(threads);
+  theirs(), ours();
   bench::Compare({.name = "heal a stroke of " + std::to_string(params.m_vecStroke.size()) +
                           " points, brush 200, " + bench::NameThreads(threads),
                   .amount = 1,
                   .unit = "strokes/s",
-                  .ours = [&] { CRepairBrush().Run(picture, &params); },
-                  .peer = "OpenCV",
-                  .theirs = [&] { cv::inpaint(from, mask, filled, 3, cv::INPAINT_TELEA); }});
+                  .ours = ours,
+                  .peer = "OpenCV seamlessClone",
+                  .theirs = theirs,
+                  .difference = bench::TellDifference(to, healed)});
 }
 
 }  // namespace
 
 int main() {
   CDIBFactory::Startup();
-  const int all = GetOmpMaxThreads();
+  const int all = platform::GetMaxWorkers();
   for (int threads : {1, all}) Compare(threads);
   CDIBFactory::Shutdown();
 }

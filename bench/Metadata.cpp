@@ -1,5 +1,7 @@
 // An XMP packet is read, changed and written, and the cameras' notes become lines, from memory to memory.
-#include <exiv2/exiv2.hpp>
+// Ours reads XMP through the peer, so that those rows tell what is added to it.
+#include <exempi/xmp.h>
+
 #include <filesystem>
 #include <fstream>
 #include <iterator>
@@ -87,29 +89,47 @@ void CompareNotes() {
   std::vector<std::string> blocks = FindExifBlocks();
   std::erase_if(blocks, [](auto& block) { return !CountOurLines(block) || !CountLibExifLines(block); });
   if (blocks.empty()) return;  // without the samples
-  int ours = 0, theirs = 0;
   constexpr int kRuns = 20;
-  bench::Work work = {
-      .name = "Exif block to the lines of the camera's note, " + std::to_string(blocks.size()) + " photos",
-      .amount = static_cast<double>(kRuns * blocks.size()),
-      .unit = "photos/s",
-      .peer = "libexif"};
-  work.ours = [&] {
-    ours = 0;
-    for (int i = 0; i < kRuns; ++i) {
-      for (auto& block : blocks) ours += CountOurLines(block);
-    }
+  auto count = [&blocks](int (*countLines)(const std::string& block)) {
+    int lines = 0;
+    for (int i = 0; i < kRuns; ++i)
+      for (auto& block : blocks) lines += countLines(block);
+    return lines;
   };
-  work.theirs = [&] {
-    theirs = 0;
-    for (int i = 0; i < kRuns; ++i) {
-      for (auto& block : blocks) theirs += CountLibExifLines(block);
-    }
-  };
-  work.ours(), work.theirs();
-  work.difference =
-      std::to_string(ours / kRuns) + " lines, " + std::to_string(theirs / kRuns) + " of libexif";
-  bench::Compare(work);
+  auto theirLines = [](const std::string& block) { return CountLibExifLines(block); };
+  const int ours = count(CountOurLines), theirs = count(theirLines);
+  // Theirs makes lines of entries that ours leaves out, so that lines are compared and not photos.
+  bench::Compare({.name = "Exif blocks of " + std::to_string(blocks.size()) +
+                          " photos to the lines of their cameras' notes",
+                  .amount = static_cast<double>(ours),
+                  .unit = "lines/s",
+                  .ours = [&] { count(CountOurLines); },
+                  .peer = "libexif",
+                  .theirs = [&] { count(theirLines); },
+                  .difference = std::to_string(ours / kRuns) + " lines and " + std::to_string(theirs / kRuns),
+                  .theirAmount = static_cast<double>(theirs)});
+}
+
+// Read, changed and written, without our classes.
+std::string ChangeWithToolkit(const std::string& packet, const std::vector<XmpProperty>& properties) {
+  const XmpPtr xmp = xmp_new_empty();
+  xmp_parse(xmp, packet.data(), packet.size());
+  for (auto& property : properties) xmp_set_property(xmp, property.nameSpace, property.name, "after", 0);
+  const XmpStringPtr text = xmp_string_new();
+  xmp_serialize(xmp, text, XMP_SERIAL_OMITPACKETWRAPPER, 0);
+  std::string written = xmp_string_cstr(text);
+  xmp_string_free(text);
+  xmp_free(xmp);
+  return written;
+}
+
+std::string Change(const std::string& packet, const std::vector<XmpProperty>& properties) {
+  dng_string after;
+  after.Set("after");
+  dng_xmp_sdk xmp;
+  xmp.Parse(packet);
+  for (auto& property : properties) xmp.SetString(property, after);
+  return xmp.Serialize();
 }
 
 }  // namespace
@@ -119,39 +139,22 @@ int main() {
 
   const dng_xmp_namespace namespaces[] = {{kHostNamespace, "fennow"}, {}};
   dng_xmp_sdk::InitializeSDK(namespaces);
-  Exiv2::XmpParser::initialize();
   constexpr int kRuns = 200;
-
   const auto properties = FindProperties();
   const std::string packet = MakePacket(properties);
-  std::vector<std::string> keys;  // "Xmp.photoshop.City"
-  for (auto& property : properties) {
-    std::string name = property.name;
-    keys.push_back("Xmp." + name.replace(name.find(':'), 1, "."));
-  }
-  dng_string after;
-  after.Set("after");
+  auto run = [&](auto change) {
+    return [&packet, &properties, change] {
+      for (int i = 0; i < kRuns; ++i) change(packet, properties);
+    };
+  };
+  const bool isSame = Change(packet, properties) == ChangeWithToolkit(packet, properties);
   bench::Work work = {.name = "XMP of 4 KB read, 30 properties changed, written",
                       .amount = kRuns,
                       .unit = "packets/s",
-                      .peer = "exiv2"};
-  work.ours = [&] {
-    for (int i = 0; i < kRuns; ++i) {
-      dng_xmp_sdk xmp;
-      xmp.Parse(packet);
-      for (auto& property : properties) xmp.SetString(property, after);
-      xmp.Serialize();
-    }
-  };
-  work.theirs = [&] {
-    for (int i = 0; i < kRuns; ++i) {
-      Exiv2::XmpData data;
-      std::string written;
-      Exiv2::XmpParser::decode(data, packet);
-      for (auto& key : keys) data[key] = "after";
-      Exiv2::XmpParser::encode(written, data, Exiv2::XmpParser::omitPacketWrapper);
-    }
-  };
+                      .ours = run(Change),
+                      .peer = "exempi alone",
+                      .theirs = run(ChangeWithToolkit),
+                      .difference = isSame ? "same packet" : "ANOTHER PACKET"};
   bench::Compare(work);
 
   // The same as a host does it: a list from the decoder, changed datasets, a list for the encoder.
@@ -164,7 +167,7 @@ int main() {
     change->SetText(u"after");
     changes.AddSorted(change);
   }
-  work.name = "the same through exchange lists";
+  work.name = "the same through exchange lists", work.difference.clear();
   work.ours = [&] {
     for (int i = 0; i < kRuns; ++i) {
       MD_MetadataList* written;

@@ -1,15 +1,12 @@
-// Effects that painters and photographers know, on a picture of 6 megapixels at 24 bits. Both sides make a
-// new picture.
-#include <magick/MagickCore.h>
-
+// Effects that painters and photographers know, on a picture of 6 megapixels at 24 bits.
 #include <cmath>
-#include <thread>
+#include <opencv2/imgproc.hpp>
+#include <opencv2/xphoto.hpp>
 
 #include "bench/Compare.h"
+#include "bench/OpenCv.h"
 #include "filters/artistic/OilPaint.h"
 #include "filters/blur/PathBlurs.h"
-#include "imaging/core/DIBFactory.h"
-#include "platform/threads/ThreadPool.h"
 
 namespace {
 
@@ -27,42 +24,55 @@ CDIBHandle MakePicture() {
   return picture;
 }
 
+CDIBHandle PaintInOil(const CDIBHandle& source) {
+  COilPaintParams params({.m_nRadius = 6, .m_nSaturation = 0});
+  return COilPaint().Run(source, &params);
+}
+// Each level of ours holds eight of theirs.
+void PaintTheirs(const cv::Mat& from, cv::Mat& to) { cv::xphoto::oilPainting(from, to, 6, 8); }
+
+CDIBHandle Spin(const CDIBHandle& source) { return CRadialBlur().Run(source); }
+// A row for each angle, in which pixels are mixed with those before them, and back.
+void SpinTheirs(const cv::Mat& from, cv::Mat& to) {
+  constexpr int kAngles = 4096;
+  static cv::Mat rays, wrapped, blurred;
+  const cv::Point2f centre(kWidth / 2.0f, kHeight / 2.0f);
+  const double radius = std::hypot(kWidth, kHeight) / 2;
+  cv::warpPolar(from, rays, {static_cast<int>(radius), kAngles}, centre, radius, cv::INTER_LINEAR);
+  cv::copyMakeBorder(rays, wrapped, kAngles / 8, kAngles / 8, 0, 0, cv::BORDER_WRAP);
+  cv::blur(wrapped, blurred, {1, kAngles / 8}, {0, kAngles / 8 - 1});
+  cv::warpPolar(blurred.rowRange(kAngles / 8, kAngles / 8 + kAngles), to, from.size(), centre, radius,
+                cv::INTER_LINEAR | cv::WARP_INVERSE_MAP);
+}
+
 }  // namespace
 
 int main() {
   CDIBFactory::Startup();
-  MagickCoreGenesis(nullptr, MagickFalse);
   {
-    CDIBHandle source = MakePicture();
-    ExceptionInfo* exception = AcquireExceptionInfo();
-    Image* from = ConstituteImage(kWidth, kHeight, "BGR", CharPixel, source->GetBits(), exception);
-    for (int threads : {1, static_cast<int>(std::thread::hardware_concurrency())}) {
-      platform::SetMaxWorkers(threads);
-      SetMagickResourceLimit(ThreadResource, threads);
-      const std::string suffix = ", " + bench::NameThreads(threads);
-      auto compare = [&](const char* name, const std::function<void()>& ours,
-                         const std::function<Image*()>& theirs) {
-        bench::Compare({.name = name + suffix,
+    const CDIBHandle source = MakePicture();
+    const cv::Mat from = bench::MatOver(source);
+    cv::Mat to;
+    const struct {
+      const char* name;
+      CDIBHandle (*ours)(const CDIBHandle& source);
+      const char* peer;
+      void (*theirs)(const cv::Mat& from, cv::Mat& to);
+    } rows[] = {{"oil paint, radius 6", PaintInOil, "OpenCV oilPainting", PaintTheirs},
+                {"radial blur, 45 degrees", Spin, "OpenCV warpPolar and blur", SpinTheirs}};
+    for (int threads : {1, platform::GetMaxWorkers()}) {
+      bench::UseThreads(threads);
+      for (auto& row : rows) {
+        row.theirs(from, to);
+        bench::Compare({.name = std::string(row.name) + ", " + bench::NameThreads(threads),
                         .amount = 6,
                         .unit = "MP/s",
-                        .ours = ours,
-                        .peer = "ImageMagick",
-                        .theirs = [&] { DestroyImage(theirs()); }});
-      };
-      compare(
-          "oil paint, radius 6",
-          [&] {
-            COilPaintParams params({.m_nRadius = 6, .m_nSaturation = 0});
-            COilPaint().Run(source, &params);
-          },
-          [&] { return OilPaintImage(from, 6, exception); });
-      compare(
-          "radial blur, 45 degrees", [&] { CRadialBlur().Run(source); },
-          [&] { return RotationalBlurImage(from, 45, exception); });
+                        .ours = [&] { row.ours(source); },
+                        .peer = row.peer,
+                        .theirs = [&] { row.theirs(from, to); },
+                        .difference = bench::TellDifference(bench::MatOver(row.ours(source)), to)});
+      }
     }
-    DestroyImage(from);
-    DestroyExceptionInfo(exception);
   }
-  MagickCoreTerminus();
   CDIBFactory::Shutdown();
 }

@@ -1,5 +1,6 @@
-// Reducing a 24-megapixel picture. zimg gets its channels as planes, the way it works; libvips always makes a
-// new picture.
+// Reducing a 24-megapixel picture. zimg works on planes: libyuv takes the channels apart before and puts them
+// together behind it. libvips always makes a new picture.
+#include <libyuv/planar_functions.h>
 #include <zimg.h>
 
 #include <cmath>
@@ -45,21 +46,35 @@ CDIBHandle MakePicture(int bits) {
   return dib;
 }
 
+// The channels of a picture of 24 or 32 bits, each by itself.
 class Planes {
  public:
-  Planes(int width, int height, int count)
-      : m_stride((width + 63) / 64 * 64),
-        m_height(height),
+  Planes(SIZE size, int count)
+      : m_stride((size.cx + 63) / 64 * 64),
+        m_height(size.cy),
         m_count(count),
-        m_data(static_cast<BYTE*>(std::aligned_alloc(64, size_t{1} * m_stride * height * count))) {}
+        m_data(static_cast<BYTE*>(std::aligned_alloc(64, size_t{1} * m_stride * size.cy * count))) {}
   ~Planes() { std::free(m_data); }
   Planes(const Planes&) = delete;
 
-  explicit Planes(const CDIBHandle& dib) : Planes(dib->GetWidth(), dib->GetHeight(), dib->GetBitCount() / 8) {
-    ParallelRows(m_height, [&](int y, int) {
-      for (int x = 0; x < dib->GetWidth(); ++x)
-        for (int c = 0; c < m_count; ++c) Row(c, y)[x] = dib->GetRow(y)[x * m_count + c];
-    });
+  void Split(const CDIBHandle& dib, int first, int end) const {
+    const BYTE* from = dib->GetRow(first);
+    BYTE *a = Row(0, first), *b = Row(1, first), *c = Row(2, first);
+    if (m_count == 3)
+      libyuv::SplitRGBPlane(from, dib->GetStride(), a, m_stride, b, m_stride, c, m_stride, dib->GetWidth(),
+                            end - first);
+    else
+      libyuv::SplitARGBPlane(from, dib->GetStride(), a, m_stride, b, m_stride, c, m_stride, Row(3, first),
+                             m_stride, dib->GetWidth(), end - first);
+  }
+  void Merge(const CDIBHandle& dib, int first, int end) const {
+    const BYTE *a = Row(0, first), *b = Row(1, first), *c = Row(2, first);
+    if (m_count == 3)
+      libyuv::MergeRGBPlane(a, m_stride, b, m_stride, c, m_stride, dib->GetRow(first), dib->GetStride(),
+                            dib->GetWidth(), end - first);
+    else
+      libyuv::MergeARGBPlane(a, m_stride, b, m_stride, c, m_stride, Row(3, first), m_stride,
+                             dib->GetRow(first), dib->GetStride(), dib->GetWidth(), end - first);
   }
 
   int GetCount() const { return m_count; }
@@ -71,11 +86,13 @@ class Planes {
   BYTE* m_data;
 };
 
-// What zimg prepares once for a size: a graph and its memory for each band of the result.
+// What zimg prepares once for a size: a graph and its memory for each band of the result, and the planes.
 class ZimgReducer {
  public:
   // `shift` moves the places that are read, in pixels of the source.
-  ZimgReducer(SIZE size, const Kernel& kernel, int threads, double shiftX = 0, double shiftY = 0) {
+  ZimgReducer(SIZE size, int channels, const Kernel& kernel, int threads, double shiftX = 0,
+              double shiftY = 0)
+      : m_source({kWidth, kHeight}, channels), m_result(size, channels) {
     for (int part = 0; part < threads; ++part) {
       int first = size.cy * part / threads, end = size.cy * (part + 1) / threads;
       zimg_image_format from, to;
@@ -95,7 +112,7 @@ class ZimgReducer {
       auto* graph = zimg_filter_graph_build(&from, &to, &params);
       size_t scratchSize;
       zimg_filter_graph_get_tmp_size(graph, &scratchSize);
-      m_bands.push_back({first, graph, std::aligned_alloc(64, (scratchSize + 63) / 64 * 64)});
+      m_bands.push_back({first, end, graph, std::aligned_alloc(64, (scratchSize + 63) / 64 * 64)});
     }
   }
   ~ZimgReducer() {
@@ -106,27 +123,32 @@ class ZimgReducer {
   }
   ZimgReducer(const ZimgReducer&) = delete;
 
-  void Reduce(const Planes& source, const Planes& result) const {
-    int threads = static_cast<int>(m_bands.size());
+  void Reduce(const CDIBHandle& source, const CDIBHandle& result) const {
+    const int threads = static_cast<int>(m_bands.size());
     ParallelRows({.count = threads, .threads = threads}, [&](int part, int) {
-      for (int c = 0; c < source.GetCount(); ++c) {
+      m_source.Split(source, kHeight * part / threads, kHeight * (part + 1) / threads);
+    });
+    ParallelRows({.count = threads, .threads = threads}, [&](int part, int) {
+      const Band& band = m_bands[part];
+      for (int c = 0; c < m_source.GetCount(); ++c) {
         zimg_image_buffer_const in = {ZIMG_API_VERSION, {}};
-        in.plane[0] = {source.Row(c, 0), source.GetStride(), ZIMG_BUFFER_MAX};
+        in.plane[0] = {m_source.Row(c, 0), m_source.GetStride(), ZIMG_BUFFER_MAX};
         zimg_image_buffer out = {ZIMG_API_VERSION, {}};
-        out.plane[0] = {result.Row(c, m_bands[part].first), result.GetStride(), ZIMG_BUFFER_MAX};
-        zimg_filter_graph_process(m_bands[part].graph, &in, &out, m_bands[part].scratch, nullptr, nullptr,
-                                  nullptr, nullptr);
+        out.plane[0] = {m_result.Row(c, band.first), m_result.GetStride(), ZIMG_BUFFER_MAX};
+        zimg_filter_graph_process(band.graph, &in, &out, band.scratch, nullptr, nullptr, nullptr, nullptr);
       }
+      m_result.Merge(result, band.first, band.end);
     });
   }
 
  private:
   struct Band {
-    int first;
+    int first, end;
     zimg_filter_graph* graph;
     void* scratch;
   };
   std::vector<Band> m_bands;
+  Planes m_source, m_result;
 };
 
 void ReduceWithVips(const CDIBHandle& source, SIZE size, const Kernel& kernel) {
@@ -141,49 +163,46 @@ void ReduceWithVips(const CDIBHandle& source, SIZE size, const Kernel& kernel) {
 }
 
 // Our reductions read places that lie up to half an output pixel before zimg's, so zimg's are moved there.
-std::string Difference(const CDIBHandle& ours, const Planes& source, const Kernel& kernel) {
-  SIZE size = ours->GetSize();
-  Planes theirs(size.cx, size.cy, source.GetCount());
-  ZimgReducer(size, kernel, 1, 0.5 - 0.5 * kWidth / size.cx, 0.5 - 0.5 * kHeight / size.cy)
+std::string Difference(const CDIBHandle& ours, const CDIBHandle& source, const Kernel& kernel) {
+  const SIZE size = ours->GetSize();
+  const CDIBHandle theirs = NewDIB(ours->GetShape());
+  ZimgReducer(size, source->GetBitCount() / 8, kernel, 1, 0.5 - 0.5 * kWidth / size.cx,
+              0.5 - 0.5 * kHeight / size.cy)
       .Reduce(source, theirs);
   int largest = 0;
   double sum = 0;
+  const int values = size.cx * source->GetBitCount() / 8;
   for (int y = 0; y < size.cy; ++y) {
-    for (int i = 0; i < size.cx * source.GetCount(); ++i) {
-      int difference =
-          std::abs(ours->GetRow(y)[i] - theirs.Row(i % source.GetCount(), y)[i / source.GetCount()]);
+    for (int i = 0; i < values; ++i) {
+      const int difference = std::abs(ours->GetRow(y)[i] - theirs->GetRow(y)[i]);
       largest = std::max(largest, difference);
       sum += difference;
     }
   }
   char text[80];
-  std::snprintf(text, sizeof text, "differing by %.2f levels, at most %d",
-                sum / size.cy / size.cx / source.GetCount(), largest);
+  std::snprintf(text, sizeof text, "differs by %.2f, at most %d", sum / size.cy / values, largest);
   return text;
 }
 
 void CompareAll(const CDIBHandle& picture, int width, const Kernel& kernel, int threads, bool fresh) {
   platform::SetMaxWorkers(threads);
   vips_concurrency_set(threads);
-  SIZE size = {width, width * kHeight / kWidth};
-  Planes source(picture), planes(size.cx, size.cy, source.GetCount());
-  ZimgReducer zimg(size, kernel, threads);
+  const SIZE size = {width, width * kHeight / kWidth};
+  const CDIBHandle theirs = NewDIB({size.cx, size.cy, picture->GetBitCount()});
+  const ZimgReducer zimg(size, picture->GetBitCount() / 8, kernel, threads);
   CResampleParams params;
   params.width = size.cx, params.height = size.cy;
   params.method = kernel.ours;
-  if (!fresh) params.m_dibOutput = NewDIB({size.cx, size.cy, picture->GetBitCount()});
+  if (!fresh) params.m_dibOutput = NewDIB(theirs->GetShape());
 
   char name[100];
-  std::snprintf(name, sizeof name, "reduce %d bits to %s%d, %s, %d thread%s", picture->GetBitCount(),
-                fresh ? "a new picture of " : "", width, kernel.name, threads, threads > 1 ? "s" : "");
+  std::snprintf(name, sizeof name, "reduce %d bits to %s%d, %s, %s", picture->GetBitCount(),
+                fresh ? "a new picture of " : "", width, kernel.name, bench::NameThreads(threads).c_str());
   bench::Work work = {.name = name, .amount = kWidth * kHeight / 1e6, .unit = "MP/s"};
   work.ours = [&] { CResample().Run(picture, &params); };
   work.peer = "zimg";
-  work.theirs = [&] {
-    if (!fresh) return zimg.Reduce(source, planes);
-    zimg.Reduce(source, Planes(size.cx, size.cy, source.GetCount()));
-  };
-  work.difference = Difference(CResample().Run(picture, &params), source, kernel);
+  work.theirs = [&] { zimg.Reduce(picture, theirs); };
+  work.difference = Difference(CResample().Run(picture, &params), picture, kernel);
   bench::Compare(work);
   work.peer = "libvips";
   work.theirs = [&] { ReduceWithVips(picture, size, kernel); };

@@ -1,6 +1,6 @@
 // The fast ways to another size, on 24 megapixels, beside OpenCV's. The line scaler weighs every pixel that
 // falls to one of the result, as its mean of areas does; the fast scaler looks at a few of them, as its
-// bilinear way.
+// linear way.
 #include <cmath>
 #include <opencv2/imgproc.hpp>
 
@@ -43,47 +43,45 @@ void ScaleLines(const CDIBHandle& source, const CDIBHandle& target) {
 
 void CompareScalers(const CDIBHandle& source, int width, int threads) {
   bench::UseThreads(threads);
-  CDIBHandle ours = NewDIB({.width = width, .height = width * 2 / 3});
-  CDIBHandle theirs = NewDIB(ours->GetShape());
-  cv::Mat from = bench::MatOver(source), to = bench::MatOver(theirs);
-  int way = cv::INTER_LINEAR;
-  auto resize = [&](cv::Mat result) { cv::resize(from, result, to.size(), 0, 0, way); };
-
-  std::string size = " to " + std::to_string(width) + ", " + std::to_string(threads) + " threads";
-  bench::Work work = {.amount = 24, .unit = "MP/s", .peer = "OpenCV", .theirs = [&] { resize(to); }};
-  auto compare = [&](const char* name, void (*scale)(const CDIBHandle&, const CDIBHandle&)) {
-    scale(source, ours);
-    resize(to);
-    char difference[60];
-    double mean = cv::norm(bench::MatOver(ours), to, cv::NORM_L1) / static_cast<double>(3 * to.total());
-    std::snprintf(difference, sizeof difference, "differs by %.1f, at most %.0f", mean,
-                  cv::norm(bench::MatOver(ours), to, cv::NORM_INF));
-    work.name = name + size;
-    work.ours = [&] { scale(source, ours); };
-    work.difference = difference;
-    bench::Compare(work);
+  const CDIBHandle ours = NewDIB({.width = width, .height = width * 2 / 3}),
+                   theirs = NewDIB(ours->GetShape());
+  const cv::Mat from = bench::MatOver(source);
+  cv::Mat to = bench::MatOver(theirs);
+  auto compare = [&](const char* name, const std::function<CDIBHandle()>& scale, int way) {
+    auto resize = [&] { cv::resize(from, to, to.size(), 0, 0, way); };
+    resize();
+    bench::Compare(
+        {.name = std::string(name) + " to " + std::to_string(width) + ", " + bench::NameThreads(threads),
+         .amount = 24,
+         .unit = "MP/s",
+         .ours = scale,
+         .peer = way == cv::INTER_AREA ? "OpenCV's area" : "OpenCV's linear",
+         .theirs = resize,
+         .difference = bench::TellDifference(scale(), theirs)});
   };
-  compare("fast scaler", ScaleFast);
-  way = cv::INTER_AREA;
-  if (threads == 1) compare("line scaler", ScaleLines);
-  way = cv::INTER_LINEAR;
-  work = {.name = "into a new picture" + size,
-          .amount = 24,
-          .unit = "MP/s",
-          .ours = [&] { ScaleDIBFast(source, ours->GetSize(), true); },
-          .peer = "OpenCV",
-          .theirs = [&] { resize({}); }};
-  bench::Compare(work);
+  // At 750 it takes the mean of every block, whole. For less it leaves pixels out, which no peer does.
+  const int fastWay = width == 750 ? cv::INTER_AREA : cv::INTER_LINEAR;
+  if (width >= 750) {
+    compare(
+        "fast scaler", [&] { return ScaleFast(source, ours), ours; }, fastWay);
+    compare(
+        "into a new picture", [&] { return ScaleDIBFast(source, ours->GetSize(), true); }, fastWay);
+  }
+  // Exactly half is a case of its own for the peer.
+  if (threads == 1 && width != 3000)
+    compare(
+        "line scaler", [&] { return ScaleLines(source, ours), ours; }, cv::INTER_AREA);
 }
 
 }  // namespace
 
 int main() {
   CDIBFactory::Startup();
-  int all = GetOmpMaxThreads();
-  CDIBHandle photo = MakePhoto(6000, 4000);
-  for (int threads : {1, all})
-    for (int width : {4000, 3000, 2048, 750, 160}) CompareScalers(photo, width, threads);
-  photo.Release();
+  {
+    const int all = platform::GetMaxWorkers();
+    const CDIBHandle photo = MakePhoto(6000, 4000);
+    for (int threads : {1, all})
+      for (int width : {4000, 3000, 2048, 750, 160}) CompareScalers(photo, width, threads);
+  }
   CDIBFactory::Shutdown();
 }

@@ -1,9 +1,8 @@
 // A stack of layers as one picture in full size, 24 megapixels, all threads; from images in memory to an
-// image in memory. Then the same view once more after a change of the uppermost layer, with what was kept and
-// without it.
+// image in memory. Then how long the same view takes once more after a change of the uppermost layer.
 #include "bench/Compare.h"
+#include "bench/OpenCv.h"
 #include "bench/Photo.h"
-#include "bench/Vips.h"
 #include "d2d/Direct2DContextWrapper.h"
 #include "d2d/Direct2DUtils.h"
 #include "imaging/conversion/ConvertDIB.h"
@@ -13,6 +12,7 @@ namespace {
 
 constexpr int kWidth = bench::kPhotoWidth, kHeight = bench::kPhotoHeight;
 constexpr LayerView kWhole = {{kWidth, kHeight}, {0, 0, kWidth, kHeight}};
+constexpr uint32_t kScreen = 1, kMultiply = 2;
 
 CDIBHandle MakeLayer(int seed) {
   CDIBHandle layer = NewDIB({.width = kWidth, .height = kHeight, .bits = 32});
@@ -25,26 +25,37 @@ CDIBHandle MakeLayer(int seed) {
   return layer;
 }
 
-void CompareWhole(CEMLayerRenderer& renderer, const std::vector<CDIBHandle>& images, std::vector<int> modes) {
-  std::vector<VipsImage*> layers;
-  for (const CDIBHandle& image : images) layers.push_back(bench::VipsOver(image));
+// The uppermost one is screened.
+void MultiplyAndScreen(const std::vector<CDIBHandle>& images, const cv::Mat& result) {
+  bench::InStrips(kHeight, [&](cv::Range rows) {
+    static thread_local cv::Mat inverse;
+    cv::Mat to = result.rowRange(rows);
+    bench::MatOver(images[0]).rowRange(rows).copyTo(to);
+    for (size_t i = 1; i < images.size(); i += 2) {
+      cv::multiply(to, bench::MatOver(images[i]).rowRange(rows), to, 1 / 255.);
+      cv::bitwise_not(to, to);
+      cv::bitwise_not(bench::MatOver(images[i + 1]).rowRange(rows), inverse);
+      cv::multiply(to, inverse, to, 1 / 255.);
+      cv::bitwise_not(to, to);
+    }
+  });
+}
+
+void CompareWhole(CEMLayerRenderer& renderer, const std::vector<CDIBHandle>& images) {
   auto ours = [&] { return renderer.RenderFlattenedImage(kWhole, false); };
-  auto theirs = [&] {
-    VipsImage* mixed = nullptr;
-    vips_composite(layers.data(), &mixed, static_cast<int>(layers.size()), modes.data(), nullptr);
-    return bench::TakePixels(mixed);
-  };
-  bench::Compare({.name = "four opaque layers over a photo: normal, multiply, screen, normal",
+  cv::Mat result(kHeight, kWidth, CV_8UC4);
+  auto theirs = [&] { MultiplyAndScreen(images, result); };
+  theirs();
+  bench::Compare({.name = "four layers over a photo: multiply, screen, multiply, screen; software rasteriser",
                   .amount = 24,
                   .unit = "MP/s",
                   .ours = ours,
-                  .peer = "libvips",
+                  .peer = "OpenCV multiply in memory",
                   .theirs = theirs,
-                  .difference = bench::TellDifference(ours(), theirs())});
-  for (VipsImage* layer : layers) g_object_unref(layer);
+                  .difference = bench::TellDifference(bench::MatOver(ours()), result)});
 }
 
-void CompareViews(CEMLayerRenderer& renderer, CEMMultiLayerManager& stack) {
+void TimeViews(CEMLayerRenderer& renderer, CEMMultiLayerManager& stack) {
   ComPtr<ID3D11Device1> device;
   ComPtr<IDXGIDevice> dxgiDevice;
   const auto wrapper = CreateDirect2DDeviceContext(device, dxgiDevice, false);
@@ -57,38 +68,30 @@ void CompareViews(CEMLayerRenderer& renderer, CEMMultiLayerManager& stack) {
     wrapper->DeleteD2DBitmap(bitmap);
     wrapper->EndDraw();
   };
-  bench::Compare({.name = "the uppermost layer gets another opacity",
-                  .amount = 1,
-                  .unit = "views/s",
-                  .ours = view,
-                  .peer = "without what was kept",
-                  .theirs = [&] {
-                    stack.GetPartialCompositeCache().Clear();
-                    view();
-                  }});
+  bench::TellTime("the uppermost layer gets another opacity, until it is drawn", view);
+  bench::TellTime("the same without what was kept", [&] {
+    stack.GetPartialCompositeCache().Clear();
+    view();
+  });
 }
 
 }  // namespace
 
-int main(int, char** arguments) {
-  VIPS_INIT(arguments[0]);
-  vips_cache_set_max(0);  // or it answers from memory
+int main() {
   CDIBFactory::Startup();
   CreateD2DFactory();
+  bench::UseThreads(platform::GetMaxWorkers());
   {
     std::vector<CDIBHandle> images = {ConvertDIBToFormat(bench::LoadPhoto(), kFormat32)};
     for (int i = 1; i <= 4; ++i) images.push_back(MakeLayer(i));
     auto stack = std::make_shared<CEMMultiLayerManager>();
     for (int i = 0; i < 5; ++i) stack->InsertLayer(images[static_cast<size_t>(i)], i);
-    stack->SetLayerBlendMode(2, 2);
-    stack->SetLayerBlendMode(3, 1);
+    for (int i = 1; i < 5; ++i) stack->SetLayerBlendMode(i, i % 2 ? kMultiply : kScreen);
     stack->SelectTopLayer();
     CEMLayerRenderer renderer;
     renderer.SetLayerManager(stack);
-    CompareWhole(
-        renderer, images,
-        {VIPS_BLEND_MODE_OVER, VIPS_BLEND_MODE_MULTIPLY, VIPS_BLEND_MODE_SCREEN, VIPS_BLEND_MODE_OVER});
-    CompareViews(renderer, *stack);
+    CompareWhole(renderer, images);
+    TimeViews(renderer, *stack);
   }
   ReleaseD2DFactory();
   CDIBFactory::Shutdown();

@@ -1,49 +1,56 @@
-// Quarter turns of a picture of 24 megapixels: into memory that stands ready, then into a new picture.
-#include <cstring>
+// Quarter turns of a picture of 24 megapixels, into memory that stands ready. The peers know one thread, and
+// take strips of the picture on as many as ours.
+#include <libyuv/rotate.h>
+#include <libyuv/rotate_argb.h>
 
 #include "bench/Compare.h"
 #include "bench/OpenCv.h"
-#include "imaging/core/ParallelRows.h"
 #include "imaging/processing/FlipRotate.h"
 
 namespace {
 
+// Rows count from the bottom, so that memory is turned the other way round.
+void TurnStrip(const cv::Mat& from, cv::Mat& to, int angle, cv::Range rows) {
+  const int first = angle == 90 ? rows.start : from.rows - rows.end;
+  const cv::Mat source = from.rowRange(rows);
+  cv::Mat result = to.colRange(first, first + rows.size());
+  const auto turn = angle == 90 ? libyuv::kRotate270 : libyuv::kRotate90;
+  const int fromStride = static_cast<int>(from.step), toStride = static_cast<int>(to.step);
+  if (from.type() == CV_8UC1)
+    libyuv::RotatePlane(source.data, fromStride, result.data, toStride, from.cols, rows.size(), turn);
+  else if (from.type() == CV_8UC4)
+    libyuv::ARGBRotate(source.data, fromStride, result.data, toStride, from.cols, rows.size(), turn);
+  else
+    cv::rotate(source, result, angle == 90 ? cv::ROTATE_90_COUNTERCLOCKWISE : cv::ROTATE_90_CLOCKWISE);
+}
+
 void CompareTurns(int bits, int angle, int threads) {
-  CDIBHandle source = bench::MakeNoise(6000, 4000, bits), ours = bench::MakeNoise(4000, 6000, bits);
-  CDIBHandle theirs = bench::MakeNoise(4000, 6000, bits);
-  cv::Mat from = bench::MatOver(source), to = bench::MatOver(theirs);
-  auto direction = angle == 90 ? cv::ROTATE_90_COUNTERCLOCKWISE : cv::ROTATE_90_CLOCKWISE;
-
-  IP_RotateRightAngle(source, ours, angle);
-  cv::rotate(from, to, direction);
-  bool same = std::memcmp(ours->GetBits(), theirs->GetBits(), ours->GetImageSize()) == 0;
-
   bench::UseThreads(threads);
-  std::string name =
-      std::to_string(bits) + " bits, " + std::to_string(angle) + " degrees, " + bench::NameThreads(threads);
-  bench::Work work = {.name = "turn " + name,
-                      .amount = 24,
-                      .unit = "MP/s",
-                      .ours = [&] { IP_RotateRightAngle(source, ours, angle); },
-                      .peer = "OpenCV",
-                      .theirs = [&] { cv::rotate(from, to, direction); },
-                      .difference = same ? "equal" : "DIFFERENT"};
-  bench::Compare(work);
-  if (bits != 24) return;
-  work.name = "turn into a new picture, " + name;
-  work.ours = [&] { RotateDIBRightAngle(source, angle); };
-  work.theirs = [&] {
-    cv::Mat fresh;
-    cv::rotate(from, fresh, direction);
+  const CDIBHandle source = bench::MakeNoise(6000, 4000, bits), ours = bench::MakeNoise(4000, 6000, bits),
+                   theirs = bench::MakeNoise(4000, 6000, bits);
+  const cv::Mat from = bench::MatOver(source);
+  cv::Mat to = bench::MatOver(theirs);
+  auto turn = [&] { IP_RotateRightAngle(source, ours, angle); };
+  auto turnTheirs = [&] {
+    bench::InStrips(from.rows, [&](cv::Range rows) { TurnStrip(from, to, angle, rows); });
   };
-  bench::Compare(work);
+  turn();
+  turnTheirs();
+  bench::Compare({.name = "turn " + std::to_string(bits) + " bits, " + std::to_string(angle) + " degrees, " +
+                          bench::NameThreads(threads),
+                  .amount = 24,
+                  .unit = "MP/s",
+                  .ours = turn,
+                  .peer = bits == 8 || bits == 32 ? "libyuv" : "OpenCV rotate",
+                  .theirs = turnTheirs,
+                  .difference = bench::TellDifference(ours, theirs)});
 }
 
 }  // namespace
 
 int main() {
   CDIBFactory::Startup();
-  int all = GetOmpMaxThreads();
+  int all = platform::GetMaxWorkers();
   for (int threads : {1, all}) {
     for (int bits : {8, 24, 32, 64})
       for (int angle : {90, 270}) CompareTurns(bits, angle, threads);

@@ -36,26 +36,21 @@ CDIBHandle MakePicture() {
   return picture;
 }
 
-double AverageDifference(const cv::Mat& a, const cv::Mat& b) {
-  cv::Mat difference;
-  cv::absdiff(a, b, difference);
-  cv::Scalar mean = cv::mean(difference(cv::Rect(a.cols / 4, a.rows / 4, a.cols / 2, a.rows / 2)));
-  return (mean[0] + mean[1] + mean[2]) / 3;
-}
-
 void Compare(const Warping& warping, const CDIBHandle& source, int threads) {
   bench::UseThreads(threads);
   CDIBHandle ours = warping.ours(source);
   cv::Mat from = bench::MatOver(source), to(ours->GetHeight(), ours->GetWidth(), CV_8UC3);
   warping.theirs(from, to);
-  std::string difference = std::to_string(AverageDifference(bench::MatOver(ours), to)).substr(0, 4);
+  // At its edges each has rules of its own.
+  const cv::Rect middle(to.cols / 4, to.rows / 4, to.cols / 2, to.rows / 2);
+  const std::string difference = bench::TellDifference(bench::MatOver(ours)(middle), to(middle));
   bench::Compare({.name = std::string(warping.name) + ", " + bench::NameThreads(threads),
                   .amount = 24,
                   .unit = "MP/s",
                   .ours = [&] { warping.ours(source); },
                   .peer = "OpenCV",
                   .theirs = [&] { warping.theirs(from, to); },
-                  .difference = "differs by " + difference});
+                  .difference = difference});
 }
 
 // Rows count from the bottom on both sides, so that a turn to the right is theirs to the left.
@@ -136,9 +131,19 @@ CDIBHandle Brighten(const CDIBHandle& source) {
   CVignetteCorrectionParams params({.m_nStrength = 60});
   return filter.Run(source, &params);
 }
+// By what ours makes of an even grey.
 void Multiply(const cv::Mat& from, cv::Mat& to) {
-  static const cv::Mat kGains(kHeight, kWidth, CV_32FC3, cv::Scalar(1.1, 1.1, 1.1));
-  cv::multiply(from, kGains, to, 1, CV_8UC3);
+  static const cv::Mat kGains = [] {
+    constexpr int kGrey = 128;
+    const CDIBHandle even = NewDIB({.width = kWidth, .height = kHeight});
+    bench::MatOver(even).setTo(cv::Scalar::all(kGrey));
+    cv::Mat gains;
+    bench::MatOver(Brighten(even)).convertTo(gains, CV_32F, 1.0 / kGrey);
+    return gains;
+  }();
+  bench::InStrips(kHeight, [&](cv::Range rows) {
+    cv::multiply(from.rowRange(rows), kGains.rowRange(rows), to.rowRange(rows), 1, CV_8UC3);
+  });
 }
 
 const Warping kWarpings[] = {

@@ -1,4 +1,4 @@
-// Settings documents: parsed and written, from memory to memory. The peers get the same text in UTF-8.
+// Settings documents: parsed and written, from memory to memory, as UTF-16 on both sides.
 #include <libxml/parser.h>
 #include <libxml/tree.h>
 #include <malloc.h>
@@ -8,7 +8,6 @@
 #include "bench/Compare.h"
 #include "foundation/xml/XmlParser.h"
 #include "platform/text/Format.h"
-#include "platform/text/Unicode.h"
 
 namespace {
 
@@ -33,24 +32,43 @@ std::u16string SettingsDocument(size_t length) {
   return text + u"</Layers>";
 }
 
-void RunPugixml(const std::string& text) {
-  struct Writer : pugi::xml_writer {
-    void write(const void* data, size_t size) override { text.append(static_cast<const char*>(data), size); }
-    std::string text;
-  } writer;
-  pugi::xml_document document;
-  document.load_buffer(text.data(), text.size(), pugi::parse_default, pugi::encoding_utf8);
-  document.save(writer, "", pugi::format_raw, pugi::encoding_utf8);
+std::u16string RunOurs(const std::u16string& text) {
+  qel::CXMLParser document;
+  document.Parse(text);
+  std::u16string written;
+  document.Serialize(written);
+  return written;
 }
 
-void RunLibxml2(const std::string& text) {
-  xmlDoc* document =
-      xmlReadMemory(text.data(), static_cast<int>(text.size()), nullptr, nullptr, XML_PARSE_HUGE);
+std::u16string RunPugixml(const std::u16string& text) {
+  struct Writer : pugi::xml_writer {
+    void write(const void* data, size_t size) override {
+      text.append(static_cast<const char16_t*>(data), size / 2);
+    }
+    std::u16string text;
+  } writer;
+  pugi::xml_document document;
+  document.load_buffer(text.data(), 2 * text.size(), pugi::parse_default, pugi::encoding_utf16_le);
+  document.save(writer, "", pugi::format_raw, pugi::encoding_utf16_le);
+  return std::move(writer.text);
+}
+
+std::u16string RunLibxml2(const std::u16string& text) {
+  xmlDoc* document = xmlReadMemory(reinterpret_cast<const char*>(text.data()),
+                                   static_cast<int>(2 * text.size()), nullptr, "UTF-16LE", XML_PARSE_HUGE);
   xmlChar* written;
   int length;
-  xmlDocDumpMemory(document, &written, &length);
+  xmlDocDumpMemoryEnc(document, &written, &length, "UTF-16LE");
+  std::u16string result(reinterpret_cast<const char16_t*>(written), static_cast<size_t>(length) / 2);
   xmlFree(written);
   xmlFreeDoc(document);
+  return result;
+}
+
+// Declarations and the breaks around the document are each writer's own.
+std::u16string FindDocument(const std::u16string& text) {
+  const size_t start = text.find(u"<Layers>"), end = text.find(u"</Layers>");
+  return start < end && end != text.npos ? text.substr(start, end - start) : text;
 }
 
 }  // namespace
@@ -60,20 +78,17 @@ int main() {
   mallopt(M_MMAP_MAX, 0);
   mallopt(M_TRIM_THRESHOLD, INT32_MAX);
 
-  std::u16string text = SettingsDocument(10 << 20);
-  std::string utf8 = platform::Utf8(text);
-  auto ours = [&] {
-    qel::CXMLParser document;
-    document.Parse(text);
-    std::u16string written;
-    document.Serialize(written);
-  };
-  bench::Work work = {.name = "parse and write 10 MB of settings",
-                      .amount = static_cast<double>(utf8.size()) / 1e6,
-                      .unit = "MB/s",
-                      .ours = ours};
-  work.peer = "libxml2", work.theirs = [&] { RunLibxml2(utf8); };
-  bench::Compare(work);
-  work.peer = "pugixml", work.theirs = [&] { RunPugixml(utf8); };
-  bench::Compare(work);
+  const std::u16string text = SettingsDocument(10 << 20), ours = FindDocument(RunOurs(text));
+  const struct {
+    const char* name;
+    std::u16string (*run)(const std::u16string& text);
+  } peers[] = {{"libxml2", RunLibxml2}, {"pugixml", RunPugixml}};
+  for (auto& peer : peers)
+    bench::Compare({.name = "parse and write settings of 10 million characters, UTF-16",
+                    .amount = static_cast<double>(text.size()) / 1e6,
+                    .unit = "million/s",
+                    .ours = [&] { RunOurs(text); },
+                    .peer = peer.name,
+                    .theirs = [&] { peer.run(text); },
+                    .difference = FindDocument(peer.run(text)) == ours ? "same text" : "ANOTHER TEXT"});
 }

@@ -74,7 +74,9 @@ class CJpegRows : public CRowReader {
  public:
   CJpegRows(Bytes file, DWORD width, DWORD height, CPageWriter* writer = nullptr);
 
-  const BYTE* ReadRow() override;
+  const BYTE* ReadRow() override { return ReadRow(nullptr); }
+  // Straight into the place, if there is one and the row needs no further work.
+  const BYTE* ReadRow(BYTE* place);
 
  private:
   CDecompressor m_info;
@@ -100,8 +102,8 @@ CJpegRows::CJpegRows(Bytes file, DWORD width, DWORD height, CPageWriter* writer)
   if (IsInkColors(m_info)) m_bgr.resize(size_t{m_info.output_width} * 3);
 }
 
-const BYTE* CJpegRows::ReadRow() {
-  JSAMPROW row = m_row.data();
+const BYTE* CJpegRows::ReadRow(BYTE* place) {
+  JSAMPROW row = place && m_bgr.empty() ? place : m_row.data();
   jpeg_read_scanlines(&m_info, &row, 1);
   if (m_bgr.empty()) return row;
   InkToBgr(row, m_info.saw_Adobe_marker, m_info.output_width, m_bgr.data());
@@ -131,7 +133,7 @@ class CJpegFile : public CPictureFile {
 void CJpegFile::Decode(DWORD, CPageWriter& writer) {
   CJpegRows rows(m_file, writer.GetWantedWidth(), writer.GetWantedHeight(), &writer);
   writer.Start(rows.GetShape());
-  for (DWORD y = 0; y < rows.GetShape().height; ++y) writer.Put(y, rows.ReadRow());
+  for (DWORD y = 0; y < rows.GetShape().height; ++y) writer.Put(y, rows.ReadRow(writer.GetPlace(y)));
 }
 
 std::vector<BYTE> CJpegFile::ReadStoredProfile(DWORD) const {

@@ -45,6 +45,8 @@ class CPageWriter {
   // Then every row comes once, in any order.
   void Start(const PageShape& shape);
   void Put(DWORD y, const void* row);
+  // Where a row can be written at once and then be put from; null where what was asked for is made of it.
+  BYTE* GetPlace(DWORD y) const { return m_target == m_shape.layout ? GetTarget(y) : nullptr; }
   // For work that takes a while before the next row. Throws when the caller wants no more; rows ask by
   // themselves.
   void AskToGoOn();
@@ -55,6 +57,8 @@ class CPageWriter {
   struct Free {
     void operator()(void* block) const { GlobalFree(block); }
   };
+
+  BYTE* GetTarget(DWORD y) const { return m_pPixels + m_nStride * (m_shape.height - 1 - y); }
 
   const IDP_DecodeParamsS& m_params;
   PageShape m_shape;
