@@ -83,8 +83,10 @@ ComPtr<ID2D1Bitmap1> CEMLayerRenderer::Render(const Wrapper& wrapper, LayerView 
 }
 
 ComPtr<ID2D1Bitmap1> CEMLayerRenderer::RenderStackD2D(const Wrapper& wrapper, const LayerView& view,
-                                                      bool keepPartial) {
+                                                      bool keepPartial) try {
   return Render(wrapper, {view.size, view.part, true}, keepPartial);
+} catch (const std::bad_alloc&) {
+  return {};
 }
 
 ComPtr<ID2D1Bitmap1> CEMLayerRenderer::RenderViewD2D(const Wrapper& wrapper, const LayerView& view,

@@ -45,7 +45,9 @@ Bitmap CEMLayerRenderer::RenderSingleLayerD2D(const Wrapper& wrapper, int index,
 }
 
 std::shared_ptr<CAdjustmentLayerEffectChain> CEMLayerRenderer::GetLayerEffectChain(
-    const Wrapper& wrapper, int index, const LayerEffectParams& params) const {
+    const Wrapper& wrapper, int index, const LayerEffectParams& params) const try {
   const auto settings = m_manager && wrapper ? m_manager->GetLayerAdjustmentSettings(index) : nullptr;
   return settings ? settings->GetAdjustmentEffect(wrapper, &params) : nullptr;
+} catch (const std::bad_alloc&) {
+  return {};
 }
