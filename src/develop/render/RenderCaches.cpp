@@ -6,14 +6,6 @@ namespace {
 
 SIZE SizeOf(const CDIBHandle& image) { return image ? image->GetSize() : SIZE{}; }
 
-// Whoever changes the pixels of a mask hands over a new image.
-void AddLocal(RenderKey& key, const LocalAdjustmentGroup& group) {
-  key.Add(group.Active, group.MaskColor, group.UpdateRect, group.MaskRect, group.FastExposure,
-          group.SelectedEntry, group.MaskState);
-  for (const LocalAdjustment& entry : group.Entries)
-    key.Add(static_cast<const LocalAdjustmentValues&>(entry), entry.Mask, entry.Enabled, entry.Active);
-}
-
 void AddCamera(RenderKey& key, const DevelopRenderRequest& request) {
   const RAWImageInfo& info = request.rawInfo;
   const CRAWRenderParams& render = info.renderParams;
@@ -47,9 +39,8 @@ void CDevelopProcessor::AddTones(RenderKey& key, const CDevelopParams& params) c
           request.autoLightCurve, request.eightBitOutput, request.interactiveBrush);
   key.Add(params.Exposure, params.WhiteBalance, params.ColorProfile, params.ToneCurves,
           params.BrightnessContrastCurves, params.Lighting, params.AdvancedHSL, params.AdvancedBlackAndWhite,
-          params.SplitTone, params.SoftFocus, params.Style, params.ChromaticAberration);
-  for (auto* group : {&params.TuningBrushes, &params.TuningGradients, &params.TuningRadialGradients})
-    AddLocal(key, *group);
+          params.SplitTone, params.SoftFocus, params.Style, params.ChromaticAberration, params.TuningBrushes,
+          params.TuningGradients, params.TuningRadialGradients);
 }
 
 void CDevelopProcessor::AddShape(RenderKey& key, const CDevelopParams& params) const {
@@ -63,20 +54,12 @@ void CDevelopProcessor::AddRetouch(RenderKey& key, const CDevelopParams& params)
           eyes.EyeDarkeningAmounts);
 }
 
-void CDevelopProcessor::AddDetail(RenderKey& key, const CDevelopParams& params) const {
-  if (!params.IsDetailActive(m_request)) return;
-  key.Add(m_request.quality, m_request.forcedSharpening, m_request.maskOverlay, m_request.denoiseSwitch1,
-          m_request.denoiseSwitch2, params.Sharpening, params.NoiseReduction);
-  for (auto* group : {&params.DetailBrushes, &params.DetailGradients, &params.DetailRadialGradients})
-    AddLocal(key, *group);
-}
-
 void CDevelopProcessor::SetRenderRequest(const DevelopRenderRequest& request) {
   // Memory for what this mode needs.
   if (request.renderMode != 2) {
     m_previewDevelopedCache.Release();
     m_regionBaseCache.Release();
-    m_unsharpMask.ReleaseCache();
+    m_detail.Forget();
   }
   if (request.renderMode != 3) {
     m_developedCache.Release();
@@ -126,5 +109,5 @@ void CDevelopProcessor::ResetCaches() {
     kept->Release();
   m_cloneHealCache = std::make_shared<CCloneHealCacheMgr>();
   ForgetLight();
-  m_unsharpMask.ReleaseCache();
+  m_detail.Forget();
 }

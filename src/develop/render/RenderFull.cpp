@@ -102,7 +102,7 @@ CDIBHandle CDevelopProcessor::RenderMode0(CDIBHandle image, const CDevelopParams
   }
   if (hasDetail) {
     params.ReportTo(stages.Next(detail));
-    image = ApplyDetail(
+    image = m_detail.Apply(
         image, params,
         {.region = image->GetRect(), .usesRenderScale = m_request.renderScale != 1, .inPlace = inPlace});
     if (!image) return {};

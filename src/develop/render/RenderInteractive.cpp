@@ -65,7 +65,7 @@ CDIBHandle CDevelopProcessor::RenderMode1(const CDevelopParams& given) {
   }
   if (m_request.quality != 0 && params.IsDetailActive(m_request)) {
     params.ReportTo(stages.Next());
-    image = ApplyDetail(
+    image = m_detail.Apply(
         image, params,
         {.region = region, .usesRenderScale = true, .inPlace = true, .fullSize = GetPartSize(image)});
     if (!image) return {};
@@ -92,9 +92,9 @@ CDIBHandle CDevelopProcessor::RenderMode2(const CDIBHandle& source, const CDevel
   if (!kept) return {};
   const RECT region = IsRectEmpty(&m_request.region) ? kept->GetRect() : m_request.region;
   params.ReportTo(stages.Next());
-  CDIBHandle image =
-      ApplyDetail(kept, params,
-                  {.region = region, .usesRenderScale = true, .fullSize = GetPartSize(kept), .isKept = true});
+  CDIBHandle image = m_detail.Apply(
+      kept, params,
+      {.region = region, .usesRenderScale = true, .fullSize = GetPartSize(kept), .isKept = true});
   if (image == kept) image = CDIBFactory::GetInstance()->CopyDIB(kept);
   if (image) m_renderStatus = 1;
   return image;
@@ -141,7 +141,7 @@ CDIBHandle CDevelopProcessor::RenderMode3(const CDIBHandle& source, const CDevel
   if (m_request.rawPath && (params.HasActiveTuningAdjustments() || params.HasActiveDetailEntry()))
     key.Add(isFinal);
   AddTones(key, params);
-  AddDetail(key, params);
+  m_detail.AddKey(key, params);
   const bool isKept = m_developedCache.Expect(key);
   StageProgress stages(params, isKept ? 3 : 11);
   if (!isKept) m_developedCache.image = RenderWholeFrame(source, params, stages);
@@ -219,7 +219,7 @@ CDIBHandle CDevelopProcessor::RenderWholeFrame(CDIBHandle image, const CDevelopP
   if (params.IsDetailActive(m_request)) {
     params.ReportTo(stages.Next());
     image =
-        ApplyDetail(image, params, {.region = image->GetRect(), .usesRenderScale = true, .inPlace = true});
+        m_detail.Apply(image, params, {.region = image->GetRect(), .usesRenderScale = true, .inPlace = true});
   }
   return image;
 }

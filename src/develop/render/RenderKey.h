@@ -25,6 +25,8 @@ class RenderKey {
   void AddOne(const Value& value) {
     if constexpr (std::is_same_v<Value, CDIBHandle>) {
       m_images.push_back(value);
+    } else if constexpr (std::is_same_v<Value, LocalAdjustmentGroup>) {
+      AddMasks(value);
     } else if constexpr (std::is_trivially_copyable_v<Value>) {
       Value copy = value;
 #if __has_builtin(__builtin_clear_padding)  // elsewhere some images are made once too often
@@ -40,6 +42,14 @@ class RenderKey {
         return true;
       });
     }
+  }
+
+  // Whoever changes the pixels of a mask hands over a new image.
+  void AddMasks(const LocalAdjustmentGroup& group) {
+    Add(group.Active, group.MaskColor, group.UpdateRect, group.MaskRect, group.FastExposure,
+        group.SelectedEntry, group.MaskState);
+    for (const LocalAdjustment& entry : group.Entries)
+      Add(static_cast<const LocalAdjustmentValues&>(entry), entry.Mask, entry.Enabled, entry.Active);
   }
 
   std::string m_bytes;

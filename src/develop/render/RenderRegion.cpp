@@ -58,7 +58,7 @@ CDIBHandle CDevelopProcessor::RenderRegionWhole(const RECT& region, const CDevel
   const CDIBHandle kept = m_regionBaseCache.image;
   if (!kept) return {};
   params.ReportTo(stages.Next());
-  CDIBHandle result = ApplyDetail(
+  CDIBHandle result = m_detail.Apply(
       kept, params,
       {.region = region, .fullSize = kept->GetSize() == developed ? SIZE{} : developed, .isKept = true});
   return result == kept ? CDIBFactory::GetInstance()->CopyDIB(kept) : result;

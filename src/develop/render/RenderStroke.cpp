@@ -84,11 +84,11 @@ CDIBHandle CDevelopProcessor::RenderMode4(const CDIBHandle& source, const CDevel
   }
   if (m_request.quality != 0 && params.IsDetailActive(m_request)) {
     params.ReportTo(stages.Next());
-    image = ApplyDetail(image, params,
-                        {.region = place,
-                         .usesRenderScale = true,
-                         .inPlace = image != m_regionCache.image,
-                         .fullSize = GetPartSize(image)});
+    image = m_detail.Apply(image, params,
+                           {.region = place,
+                            .usesRenderScale = true,
+                            .inPlace = image != m_regionCache.image,
+                            .fullSize = GetPartSize(image)});
   }
   if (image == m_regionCache.image) image = CDIBFactory::GetInstance()->CopyDIB(image);
   if (image) m_renderStatus = 1;
