@@ -186,6 +186,25 @@ TEST_F(VariableBlurTest, APartOfThePictureIsThatPartOfTheWhole) {
   }
 }
 
+TEST_F(VariableBlurTest, PartsFindTheirRowsInTheMasks) {
+  const SIZE size = {60, 90};
+  const CDIBHandle source = MakePattern(MakeShape(kFormat24, size));
+  Paint(develop.DetailBrushes, -20, size, 0);
+  const CDIBHandle mask = develop.DetailBrushes.Entries[2].Mask;
+  for (int y = 0; y < 40; ++y) std::memset(mask->GetRow(y), 0, size.cx);
+  const CDIBHandle whole = Make<CVariableBlur>(source, {.m_pDevelopParams = &develop, .m_sizeFull = size});
+  for (const RECT part : {RECT{0, 20, 60, 70}, RECT{0, 30, 60, 90}}) {
+    const CDIBHandle cut = Make<CCrop>(source, {.m_rcCrop = part});
+    const CDIBHandle soft =
+        Make<CVariableBlur>(cut, {.m_pDevelopParams = &develop, .m_rcSource = part, .m_sizeFull = size});
+    // Boxes end at the part's borders.
+    const RECT inner = {0, 10, 60, part.bottom - part.top - 10};
+    EXPECT_TRUE(SamePixels(Make<CCrop>(soft, {.m_rcCrop = inner}),
+                           Make<CCrop>(whole, {.m_rcCrop = {0, part.top + 10, 60, part.bottom - 10}})))
+        << part.top;
+  }
+}
+
 TEST_F(VariableBlurTest, WhatCantBeBlurredIsRefused) {
   const CDIBHandle source = MakePattern(MakeShape(kFormat24, {20, 10}));
   const CDIBHandle map = factory->GetGreyDIB(20, 10);

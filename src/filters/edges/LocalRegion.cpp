@@ -14,6 +14,10 @@ LocalRegion::LocalRegion(const CDIB& source, const CDIB& output, const RECT& pla
   ComputeFilterRegionGeometry(&local.maskRect, &local.updateRect, &shown, &place, output.GetSize(),
                               source.GetSize(), fullWidth, local.maskSize, TRUE, &origin, &endRow, &origin,
                               &endColumn, &y, &x, &maskRow, &maskColumn, &scale);
+  // The row below the part's lowest one is what the geometry names, where there is one.
+  const bool isPlaced = !IsRectEmpty(&local.maskRect);
+  const double bottom = isPlaced ? local.maskRect.bottom : place.bottom * scale;
+  if (isPlaced || !IsRectEmpty(&place)) maskRow = SaturateToInt(std::max(local.maskSize.cy - bottom, 0.0));
   first = SaturateToInt(std::max(0.0, -double{1} * x));
   endColumn = std::min(endColumn, SaturateToInt(double{1} * source.GetWidth() - x));
   endRow = std::max(endRow, 0);
