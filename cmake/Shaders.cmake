@@ -23,6 +23,7 @@ set(EFFECT_SHADERS
   D2DEffectWhiteBalance
   D2DTransformDehazeClarity
   D2DTransformDenoiseNLM
+  D2DTransformEnlargeSmoothed
   D2DTransformHybridSmooth
   D2DTransformHybridSmoothRGB
 )

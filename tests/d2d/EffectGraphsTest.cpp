@@ -124,17 +124,21 @@ TEST_F(EffectGraphsTest, ToneMapsSmoothInLevelsOnASmallerCopy) {
     EXPECT_EQ(made.Prepare(), S_OK);
     Values radii, deviations = Told<float>(made, CLSID_D2D1GaussianBlur, 0);
     for (auto& info : made.graph->drawInfos) radii.push_back(info->constants.at(0));
+    if (row.scale < 1) {
+      ExpectNear({radii.back()}, {row.scale});
+      radii.pop_back();
+    }
     ExpectNear(radii, row.radii);
     for (float& deviation : deviations) deviation *= 4;
     ExpectNear(deviations, row.radii);
     auto scales = Told<D2D1_VECTOR_2F>(made, CLSID_D2D1Scale, 0);
-    ASSERT_EQ(scales.size(), 2u);
-    ExpectNear({scales[0].x, scales[1].y}, {row.scale, 1 / row.scale});
+    ASSERT_EQ(scales.size(), 1u);
+    ExpectNear({scales[0].x, scales[0].y}, {row.scale, row.scale});
   }
   MadeEffect made(CD2DEffectLocalToneMap::Register);
   made.Set(2, 1u);
   made.Prepare();
-  EXPECT_EQ(made.graph->text, "input 0 > 0.0, 0 > 1.0, 1 > 2.0, 0 > 3.0, 2 > 3.1, 3 > 4.0, > 4");
+  EXPECT_EQ(made.graph->text, "input 0 > 0.0, 0 > 1.0, 1 > 2.0, 0 > 3.0, 2 > 3.1, > 3");
   made.Set(2, UINT32_MAX);
   made.Prepare();
   EXPECT_EQ(made.graph->drawInfos.size(), 16u);

@@ -116,6 +116,38 @@ TEST_F(EffectsOnPhotosTest, ClearSkiesGetNoBands) {
   }
 }
 
+// Wide surroundings are looked at on a smaller copy, in which a wire is thinner than a pixel.
+TEST_F(EffectsOnPhotosTest, WiresAgainstTheSkyStayEven) {
+  constexpr int kWidth = 300, kHeight = 100, kSky = 190, kWire = 45;
+  auto distance = [](int x, int y) { return std::abs(y - 20 - x * 0.2) / std::hypot(1, 0.2); };
+  CDIBHandle photo = NewDIB({.width = kWidth, .height = kHeight});
+  for (int y = 0; y < kHeight; ++y)
+    for (int x = 0; x < kWidth; ++x) {
+      const double share = std::clamp(2 - distance(x, y), 0.0, 1.0);
+      std::memset(photo->GetRow(y) + 3 * x, static_cast<int>(kSky + share * (kWire - kSky)), 3);
+    }
+  const D2D1_VECTOR_2F size = {6000, 4000};  // of the photo that this is a part of
+  struct {
+    const char* name;
+    EffectSettings settings;
+  } rows[] = {{"local contrast", EffectSettings::Of<CD2DEffectLCE>({0.7, 0.7, 0, 0, 0, 0, 0, size})},
+              {"dehaze", EffectSettings::Of<CD2DEffectDehaze>({0.7, size})}};
+  for (auto& row : rows) {
+    const CDIBHandle result = ApplyEffect(photo, row.settings);
+    ASSERT_TRUE(result) << row.name;
+    std::vector<int> wire, sky;
+    for (int y = 0; y < kHeight; ++y)
+      for (int x = 30; x < kWidth - 30; ++x) {
+        if (distance(x, y) < 0.5) wire.push_back(result->GetRow(y)[4 * x]);
+        if (distance(x, y) > 2) sky.push_back(result->GetRow(y)[4 * x]);
+      }
+    for (auto* part : {&wire, &sky}) {
+      auto [darkest, lightest] = std::minmax_element(part->begin(), part->end());
+      EXPECT_LE(*lightest - *darkest, 30) << row.name << (part == &wire ? ", wire" : ", sky");
+    }
+  }
+}
+
 // One effect object, drawn before and after a change, against a fresh one.
 TEST_F(EffectsOnPhotosTest, WhatIsChangedBetweenDrawingsCounts) {
   const ColorCube sameColors([](Bgr24 color) { return color; });

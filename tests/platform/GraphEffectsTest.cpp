@@ -6,6 +6,7 @@
 namespace {
 
 using Row = std::vector<int>;
+using Row32 = std::vector<uint32_t>;
 constexpr int kNothing = -1;
 
 class GraphEffectsTest : public GraphicsTest {
@@ -56,6 +57,19 @@ TEST_F(GraphEffectsTest, SmallerPicturesAreMeansAndLargerOnesGoLinearly) {
   auto effect = Make(CLSID_D2D1Scale, D2D1_VECTOR_2F{251 / 501.0f, 1}, {Row(501, 7)});
   EXPECT_EQ(Greys(*effect.Get(), 252)[250], 7);
   EXPECT_EQ(Greys(*effect.Get(), 252)[251], kNothing);
+}
+
+// What was made smaller and large again ends a little beyond what the device can hold.
+TEST_F(GraphEffectsTest, PicturesMayBeAsLargeAsTheDeviceAllows) {
+  const uint32_t width = context->GetMaximumBitmapSize();
+  std::vector<ComPtr<ID2D1Effect>> effects;
+  ComPtr<ID2D1Image> output;
+  for (float scale : {0.1726f, 1 / 0.1726f, 0.1f}) {
+    effects.push_back(Make(CLSID_D2D1Scale, D2D1_VECTOR_2F{scale, 1}, {}));
+    effects.back()->SetInput(0, output ? output.Get() : Upload({width, 1}, Row32(width, 0xFF070707)).Get());
+    effects.back()->GetOutput(output.Put());
+  }
+  EXPECT_EQ(Draw({width / 10, 1}, output.Get()), Row32(width / 10, 0xFF070707));
 }
 
 TEST_F(GraphEffectsTest, AFactorThatIsNoneFailsTheDrawing) {
