@@ -286,6 +286,24 @@ TEST_F(DevelopStages, ClonesFromWhereTheStrokeSays) {
   }
 }
 
+// Only around the stroke's source there is a texture.
+TEST_F(DevelopStages, HealsWithTheTextureFromWhereTheStrokeSays) {
+  const CDIBHandle source = NewDIB({.width = 300, .height = 200});
+  for (int y = 0; y < 200; ++y)
+    for (int x = 0; x < 300; ++x) {
+      const bool isRough = std::abs(x - 75) < 40 && std::abs(199 - y - 60) < 40;
+      const auto level = static_cast<BYTE>(isRough && (x + y) % 2 == 0 ? 160 : 120);
+      PixelRow<Bgr24>(*source, y)[x] = {level, level, level};
+    }
+  CDevelopParams params;
+  params.CloneHeal.Active = 1;
+  params.CloneHeal.Strokes = {Stroke(kHealTool, {0.25F, 0.3F}, {0.6F, 0.5F}, {{0.6F, 0.5F}})};
+  const CDIBHandle result = Develop(source, params);
+  ASSERT_TRUE(result);
+  const Bgr24* row = PixelRow<Bgr24>(*result, 99);
+  EXPECT_GT(std::abs(row[180].green - row[181].green), 10);
+}
+
 TEST_F(DevelopStages, DecodersDeliverNoMoreThanIsNeeded) {
   CDevelopParams params;
   EXPECT_EQ(FitDevelopOutputSize({900, 900}, {100, 100}, params, {}), (SIZE{900, 900}));

@@ -1,6 +1,7 @@
 #include <numeric>
 
 #include "develop/render/DevelopProcessor.h"
+#include "imaging/core/Pixels.h"
 #include "tests/imaging/ImagingTest.h"
 
 namespace {
@@ -79,6 +80,43 @@ TEST_F(LightCurvePreparationTest, BlackCornersOfStraightenedPhotosAreNotDark) {
     EXPECT_NEAR(getMiddle(), level, 5) << format;
     params.Perspective = {};
   }
+}
+
+// Dark surroundings count the brightest channel three times, bright ones each of the three.
+TEST_F(LightCurvePreparationTest, ColoursCountByTheirChannels) {
+  const CDIBHandle orange = NewDIB({.width = kSize.cx, .height = kSize.cy});
+  for (int y = 0; y < kSize.cy; ++y) std::fill_n(PixelRow<Bgr24>(*orange, y), kSize.cx, Bgr24{70, 120, 200});
+  CDevelopProcessor processor;
+  ASSERT_TRUE(processor.PrepareLocalContrastImages(orange, {}));
+  ASSERT_TRUE(processor.UpdateLightHistograms(orange, {}));
+  const LevelHistogram *dark = nullptr, *bright = nullptr;
+  ASSERT_TRUE(processor.GetLightHistograms(dark, bright));
+  const auto count = [](const LevelHistogram& histogram, int level) {
+    uint32_t sum = 0;
+    for (int row = 0; row < 256; ++row) sum += histogram[row * 256 + level];
+    return sum;
+  };
+  EXPECT_EQ(count(*dark, 200), 3 * kPixels);
+  for (int level : {70, 120, 200}) EXPECT_EQ(count(*bright, level), kPixels) << level;
+}
+
+// The curve wants the histogram of the bright surroundings first.
+TEST_F(LightCurvePreparationTest, AutomaticLightIsThatOfItsHistograms) {
+  const auto processor = MakeProcessor(kKinds[2]);
+  CDevelopParams params;
+  params.Lighting = {.Active = 1, .Mode = 2, .StoredCurves = 0, .Advanced = {0.6, 0.4, 0.9, 0.8}};
+  const CDIBHandle automatic = processor->ApplyToneAndColor(source, params, {});
+  const LevelHistogram *dark = nullptr, *bright = nullptr;
+  ASSERT_TRUE(processor->GetLightHistograms(dark, bright));
+  CLCELightCurve curve;
+  curve.SetClippingModel(1);
+  curve.SetHistograms(bright->data(), dark->data());
+  curve.CreateMOGBrighteningCurve(0.6, 0.001, 0.9);
+  curve.CreateMOGDarkeningCurve(0.4, 0.01, 0.8);
+  params.Lighting.StoredCurves = 1;
+  curve.GetBrighteningCurve(params.Lighting.BrighteningCurve);
+  curve.GetDarkeningCurve(params.Lighting.DarkeningCurve);
+  EXPECT_TRUE(SamePixels(processor->ApplyToneAndColor(source, params, {}), automatic));
 }
 
 TEST_F(LightCurvePreparationTest, LightComesAsTheSettingsSay) {

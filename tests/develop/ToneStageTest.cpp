@@ -2,11 +2,13 @@
 #include <limits>
 #include <numeric>
 
+#include "develop/light/DevelopTuningPartIII.h"
 #include "develop/render/DevelopProcessor.h"
 #include "filters/geometry/Crop.h"
 #include "imaging/conversion/ConvertDIB.h"
 #include "imaging/core/SaturateToInt.h"
 #include "tests/develop/SampleMosaics.h"
+#include "tests/filters/FilterTest.h"
 #include "tests/filters/StopAtAnyCall.h"
 
 namespace {
@@ -80,9 +82,15 @@ const Settings kSettings[] = {
      {153.7, 88.6, 53.8},
      [](CDevelopParams& p) { p.Exposure = {.Active = 1, .Contrast = 30}; }},
     {"white balance",
-     {217.0, 118.9, 59.4},
-     {152.0, 104.3, 72.9},
-     [](CDevelopParams& p) { p.WhiteBalance = {.Active = 1, .AsShot = 0, .Temperature = 7000}; }},
+     {209.8, 119.3, 63.2},
+     {153.0, 103.9, 73.6},
+     [](CDevelopParams& p) {
+       p.WhiteBalance = {.Active = 1, .AsShot = 0, .Temperature = 7000, .Strength = 60};
+     }},
+    {"lamp light",
+     {151.7, 129.3, 130.7},
+     {88.3, 113.9, 181.0},
+     [](CDevelopParams& p) { p.WhiteBalance = {.Active = 1, .AsShot = 0, .Temperature = 2300}; }},
     {"black and white",
      {144.4, 144.4, 144.4},
      {114.6, 114.6, 114.6},
@@ -91,6 +99,13 @@ const Settings kSettings[] = {
      {205.4, 116.4, 56.9},
      {161.2, 101.0, 55.6},
      [](CDevelopParams& p) { p.Exposure = {.Active = 1, .Vibrance = 60}; }},
+    {"less vibrance, by hues",
+     {168.9, 130.5, 106.6},
+     {131.9, 109.2, 98.0},
+     [](CDevelopParams& p) {
+       p.Exposure = {.Active = 1, .Vibrance = -60};
+       p.AdvancedHSL.Mode = 0;
+     }},
     {"hues",
      {193.3, 102.3, 152.6},
      {153.6, 84.9, 111.0},
@@ -120,6 +135,12 @@ const Settings kSettings[] = {
      {180.9, 118.0, 77.6},
      [](CDevelopParams& p) {
        p.Lighting = {.Active = 1, .Mode = 0, .StoredCurves = 0, .Simple = {0.5, 0.2, -0.3}};
+     }},
+    {"light the other way",
+     {245.2, 170.5, 102.3},
+     {206.7, 144.8, 102.5},
+     [](CDevelopParams& p) {
+       p.Lighting = {.Active = 1, .Mode = 0, .StoredCurves = 0, .Simple = {-0.3, -0.2, 0.4}};
      }},
     {"clarity",
      {200.0, 120.0, 70.0},
@@ -237,6 +258,58 @@ TEST_F(ToneStageTest, EachSettingMakesItsColour) {
         EXPECT_NEAR(colour[i] / 257.0, expected[i], kind.format == kFormat24 ? 2 : 1.2)
             << row.name << (kind.isRaw ? ", raw, " : ", ") << kind.format << ", channel " << i;
     }
+  }
+}
+
+// Under a full mask an entry does what the same setting does to all of the picture.
+TEST_F(ToneStageTest, AFullMaskHoldsNothingBack) {
+  SetRequest(true);
+  const CDIBHandle source = MakePicture(kFormat64);
+  CDevelopParams all, painted;
+  all.Exposure = {.Active = 1, .Exposure = 1};
+  Brush(painted, {.Exposure = 1});
+  for (int y = 0; y < 37; ++y) std::memset(painted.TuningBrushes.Entries[0].Mask->GetRow(y), 255, 50);
+  const double expected = PixelRow<Rgba64>(*Develop(source, all), 60)[10].red,
+               level = PixelRow<Rgba64>(*Develop(source, painted), 60)[10].red;
+  EXPECT_NEAR(level / expected, 1, 0.002);
+}
+
+// One filter comes last, and looks around each pixel.
+TEST_F(ToneStageTest, TheLastFilterGetsItsSettings) {
+  const CDIBHandle source = MakePicture(kFormat24);
+  const struct {
+    const char* name;
+    void (*set)(CDevelopParams&);
+    DevelopTuningPartIIIFields fields;
+  } rows[] = {
+      {"clarity",
+       [](CDevelopParams& p) { p.Exposure = {.Active = 1, .ClarityStrength = 0.5}; },
+       {.m_dClarityStrength = 0.5, .m_nClarityRadius = 2}},
+      {"soft focus",
+       [](CDevelopParams& p) {
+         p.SoftFocus = {.Active = 1, .Strength = 0.5, .Brightness = 0.4, .Contrast = 0.2, .TonalWidth = 0.3};
+       },
+       {.m_nClarityRadius = 2,
+        .m_dSoftFocusStrength = 0.5,
+        .m_dSoftFocusBrightness = 0.4,
+        .m_dSoftFocusContrast = 0.2,
+        .m_dSoftFocusTonalWidth = 0.3}},
+      {"vignette",
+       [](CDevelopParams& p) {
+         p.PostCropVignette = {
+             .Active = 1, .Strength = -0.8, .Radius = 0.3, .Feathering = 0.9, .Roundness = 0.4};
+       },
+       {.m_dVignetteStrength = -0.8,
+        .m_dVignetteRadius = 0.3,
+        .m_dVignetteFeathering = 0.9,
+        .m_dVignetteRoundness = 0.4}},
+  };
+  for (const auto& row : rows) {
+    CDevelopParams params;
+    row.set(params);
+    CDevelopProcessor fresh;
+    EXPECT_TRUE(SamePixels(fresh.Run(source, &params), Make<CDevelopTuningPartIII>(source, row.fields)))
+        << row.name;
   }
 }
 
