@@ -6,6 +6,7 @@
 #include <iterator>
 #include <memory>
 #include <mutex>
+#include <new>
 
 namespace platform {
 namespace {
@@ -55,7 +56,8 @@ class SignalStack {
   SignalStack() {
     stack_t current;
     if (sigaltstack(nullptr, &current) != 0 || !(current.ss_flags & SS_DISABLE)) return;
-    m_memory.reset(new char[kSize]);
+    m_memory.reset(new (std::nothrow) char[kSize]);
+    if (!m_memory) return;
     stack_t own{.ss_sp = m_memory.get(), .ss_flags = 0, .ss_size = kSize};
     sigaltstack(&own, nullptr);
   }

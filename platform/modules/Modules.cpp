@@ -6,6 +6,7 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <cstdio>
 #include <filesystem>
 #include <fstream>
 #include <mutex>
@@ -171,8 +172,13 @@ FARPROC GetProcAddress(HMODULE handle, const char* name) {
   void* reference = module ? module->Reference() : nullptr;
   if (!reference) return Fail<FARPROC>(ERROR_PROC_NOT_FOUND, nullptr);
   // Shared libraries know no numbers.
-  std::string numbered = "ordinal" + std::to_string(reinterpret_cast<uintptr_t>(name));
-  void* address = dlsym(reference, IS_INTRESOURCE(name) ? numbered.c_str() : name);
+  char numbered[32];
+  if (IS_INTRESOURCE(name)) {
+    std::snprintf(numbered, sizeof numbered, "ordinal%u",
+                  static_cast<unsigned>(reinterpret_cast<uintptr_t>(name)));
+    name = numbered;
+  }
+  void* address = dlsym(reference, name);
   bool own = address && RecordAt(address) == RecordOf(reference);
   dlclose(reference);
   return own ? reinterpret_cast<FARPROC>(address) : Fail<FARPROC>(ERROR_PROC_NOT_FOUND, nullptr);

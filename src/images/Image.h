@@ -246,6 +246,7 @@ class IImage {
   bool PageHasKind(const GUID& kind) const;
 
  private:
+  IImage(std::unique_ptr<ImageSource> own, ImageSource* source);
   Page* DescribedPage(int page);
   bool HasPageFlag(int page, DWORD flag) const;
   Page* ReadPage(int& page);

@@ -1,5 +1,7 @@
 #include "plugins/DecoderPlugIn.h"
 
+#include <utility>
+
 #include "metadata/MetadataList.h"
 #include "plugins/MetadataCheck.h"
 #include "plugins/NarrowText.h"
@@ -20,9 +22,14 @@ int ID_PlugIn::OpenImage(const IDP_OpenRequestS& request, void** image) {
     return kCrashed;
   }
   if (result != 0) return result;
-  Quarantine::Get().RegisterOpenImage(*image, request);
-  std::lock_guard guard(m_imagesLock);
-  m_images.emplace(*image, std::move(library));
+  try {
+    Quarantine::Get().RegisterOpenImage(*image, request);
+    std::lock_guard guard(m_imagesLock);
+    m_images.emplace(*image, std::move(library));
+  } catch (...) {
+    CloseImage(std::exchange(*image, nullptr));
+    throw;
+  }
   return 0;
 }
 

@@ -66,7 +66,7 @@ void Quarantine::RegisterOpenImage(void* image, const IDP_OpenRequestS& request)
 std::u16string Quarantine::UnregisterOpenImage(void* image) {
   std::lock_guard guard(m_lock);
   auto entry = m_openImages.extract(image);
-  return entry ? entry.mapped() : std::u16string();
+  return entry ? std::move(entry.mapped()) : std::u16string();
 }
 
 bool Quarantine::OfferOpenImage(void* image, bool unattended) {

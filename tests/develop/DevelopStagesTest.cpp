@@ -320,6 +320,10 @@ TEST_F(DevelopStages, NarrowPicturesHaveNoFringes) {
   for (SIZE size : {SIZE{1, 1}, SIZE{2, 60}, SIZE{60, 2}}) {
     const CDIBHandle source = MakePattern({.width = size.cx, .height = size.cy});
     EXPECT_TRUE(SamePixels(Develop(source, params), source)) << size.cx;
+    const CDIBHandle raw = MakePattern({.width = size.cx, .height = size.cy, .bits = 64});
+    DevelopRenderRequest request;
+    request.rawPath = 1, request.rawInfo.whiteLevel = 65535;
+    EXPECT_TRUE(SamePixels(Develop(raw, params, request), Develop(raw, {}, request))) << size.cx;
   }
 }
 

@@ -502,6 +502,8 @@ TEST_F(Regions, BringTheColoursThatLieElsewhere) {
         most = std::max(most, std::abs(part->GetRow(y)[x] - expected->GetRow(y)[x]));
     EXPECT_LE(most, 1) << region.left;
   }
+  params.ChromaticAberration.nRedCyan = INT32_MIN;  // documents hold any numbers
+  EXPECT_TRUE(processor.RenderRegion({60, 10, 160, 80}, params));
 }
 
 TEST_F(Regions, StopWhenAsked) {

@@ -1,6 +1,8 @@
 #include <fstream>
 #include <functional>
 
+#include "develop/render/DevelopProcessor.h"
+#include "develop/retouch/DrawingInstruction.h"
 #include "filters/geometry/Warps.h"
 #include "filters/tone/PointFilters.h"
 #include "foundation/FeatureTable.h"
@@ -145,6 +147,42 @@ TEST_F(NoMemory, NothingIsHalfDone) {
     }
   }
   SetFeatureEnabled(kFilterAlpha, 0);
+}
+
+// Masks that are turned along, strokes and edges aren't left out unseen, though there is memory behind them.
+TEST_F(NoMemory, DevelopmentsAreWholeOrFail) {
+  CRepairToolInstructions stroke;
+  stroke.Tool = 1, stroke.Size = 0.06F, stroke.Feather = 0.2F;
+  stroke.SourcePoint = {0.3F, 0.3F}, stroke.TargetPoint = {0.7F, 0.6F}, stroke.Points = {{0.7F, 0.6F}};
+  CDevelopParams painted, fringed;
+  painted.TuningBrushes.Active = 1;
+  painted.TuningBrushes.SetEntry(0, MakePattern({.width = 9, .height = 9, .bits = 8}), {.Exposure = 1}, 1, 1);
+  painted.Rotation = {.Active = 1, .Rotate90 = 1};
+  painted.CloneHeal.Active = 1, painted.CloneHeal.Strokes = {stroke.Serialize()};
+  painted.Sharpening = {.Active = 1, .Amount = 80, .MaskAmount = 30};
+  fringed.ChromaticAberration = {.bActive = 1, .nDefringeStrength = 70, .nDefringeRadius = 3};
+  for (bool isRaw : {false, true}) {
+    const CDIBHandle image = MakePattern({.width = 40, .height = 30, .bits = isRaw ? 64 : 24});
+    DevelopRenderRequest request;
+    request.rawPath = isRaw, request.rawInfo.whiteLevel = 65535;
+    bool isWhole = false;
+    const auto develop = [&](int blocks) {
+      const auto processor = std::make_unique<CDevelopProcessor>();
+      processor->SetRenderRequest(request);
+      t_isOneMissing = true, t_blocksLeft = blocks;
+      const CDIBHandle result = processor->Run(image, isRaw ? &fringed : &painted);
+      isWhole = t_blocksLeft > 0;
+      t_isOneMissing = false, t_blocksLeft = INT32_MAX;
+      return result;
+    };
+    const CDIBHandle expected = develop(INT32_MAX);
+    ASSERT_TRUE(expected) << isRaw;
+    isWhole = false;
+    for (int blocks = 0; !isWhole; blocks += 5) {
+      const CDIBHandle result = develop(blocks);
+      EXPECT_TRUE(!result || SamePixels(result, expected)) << isRaw << ", block " << blocks;
+    }
+  }
 }
 
 }  // namespace

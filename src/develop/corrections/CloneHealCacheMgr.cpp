@@ -9,6 +9,12 @@ std::u16string CCloneHealCacheMgr::GetStroke(int index) const {
   return index >= 0 && index < std::ssize(m_strokes) ? m_strokes[index] : std::u16string();
 }
 
+void CCloneHealCacheMgr::AddStrokes(std::vector<std::u16string> texts, CDIBHandle image) {
+  m_strokes.reserve(m_strokes.size() + texts.size());
+  for (std::u16string& text : texts) m_strokes.push_back(std::move(text));
+  m_image = std::move(image);
+}
+
 void CCloneHealCacheMgr::Clear() {
   m_image.Release();
   m_strokes.clear();

@@ -22,6 +22,8 @@ class CCloneHealCacheMgr {
   // Empty where there is none.
   std::u16string GetStroke(int index) const;
   void AddStroke(std::u16string text) { m_strokes.push_back(std::move(text)); }
+  // The picture after further strokes. Both stay as they are when there is no memory.
+  void AddStrokes(std::vector<std::u16string> texts, CDIBHandle image);
 
   void Clear();
   // Clears the cache unless the settings' strokes begin with those that it knows. Null changes nothing.

@@ -106,8 +106,8 @@ class CDevelopProcessor : public TFilter<CDevelopProcessor, CDevelopParams> {
   CDIBHandle RenderMode0(CDIBHandle source, const CDevelopParams& params);
   CDIBHandle DemosaicRaw(const CDIBHandle& source, const RECT& region, bool inPlace,
                          const Progress& progress);
-  // Brings the masks of local adjustments into the shape of the developed picture.
-  void TransformLocalMasks(CDevelopParams& params, bool isRaw, const Progress& progress);
+  // Brings the masks of local adjustments into the shape of the developed picture. False when it fails.
+  bool TransformLocalMasks(CDevelopParams& params, bool isRaw, const Progress& progress);
   // The levels around each pixel, unless they are there.
   bool PrepareLocalContrastImages(const CDIBHandle& image, const CDevelopParams& params);
 

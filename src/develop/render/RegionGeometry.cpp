@@ -50,7 +50,8 @@ double GetColorReach(const CDevelopParams& params, SIZE source) {
   const ChromaticAberrationSettings& fringes = params.ChromaticAberration;
   double share = params.IsLensProfileTCAActive() ? kOfProfile : 0;
   if (params.IsLateralColorActive())
-    share += kOfStep * std::max(std::abs(fringes.nRedCyan), std::abs(fringes.nBlueYellow));
+    share +=
+        kOfStep * std::max(std::abs(double{1} * fringes.nRedCyan), std::abs(double{1} * fringes.nBlueYellow));
   return share * std::hypot(source.cx, source.cy) / 2;
 }
 

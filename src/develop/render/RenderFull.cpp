@@ -77,7 +77,7 @@ CDIBHandle CDevelopProcessor::RenderMode0(CDIBHandle image, const CDevelopParams
   StageProgress stages(params, hasMasks + work.total + lighting + tones + params.IsRedEyeActive() + detail);
 
   const CDIBHandle source = image;
-  if (work.shape > 0) TransformLocalMasks(params, isRaw, stages.Next(hasMasks));
+  if (work.shape > 0 && !TransformLocalMasks(params, isRaw, stages.Next(hasMasks))) return {};
   params.ReportTo(stages.Next(work.total));
   image = ShapeWhole(image, params);
   if (!image) return {};
@@ -145,7 +145,7 @@ CDIBHandle CDevelopProcessor::DemosaicRaw(const CDIBHandle& source, const RECT& 
 }
 
 // Masks in state 1 lie upright already, so they don't get the raw file's turn again.
-void CDevelopProcessor::TransformLocalMasks(CDevelopParams& params, bool isRaw, const Progress& progress) {
+bool CDevelopProcessor::TransformLocalMasks(CDevelopParams& params, bool isRaw, const Progress& progress) {
   CDevelopParams::GroupList groups;
   params.CollectLocalAdjustmentGroups(&groups);
   std::vector<std::pair<CDIBHandle*, bool>> masks;  // to be shaped, and whether each is upright
@@ -158,7 +158,7 @@ void CDevelopProcessor::TransformLocalMasks(CDevelopParams& params, bool isRaw, 
       else if (group.MaskState == 0 || (isRaw && isTurned))
         masks.emplace_back(&entry.Mask, isTurned);
   }
-  if (masks.empty()) return;
+  if (masks.empty()) return true;
   const auto nested = std::make_unique<CDevelopProcessor>();
   nested->SetRenderRequest(m_request);
   CDevelopParams shape = params;
@@ -170,7 +170,9 @@ void CDevelopProcessor::TransformLocalMasks(CDevelopParams& params, bool isRaw, 
                                    .skipsColorCorrections = true,
                                    .skipsRawOrientation = isUpright,
                                    .isMask = true});
+    if (!*mask) return false;
   }
+  return true;
 }
 
 bool CDevelopProcessor::PrepareLocalContrastImages(const CDIBHandle& image, const CDevelopParams& params) {

@@ -75,8 +75,7 @@ bool Strokes::PaintMask() {
     if (!m_mask || !FillDIB(m_mask, 0, 0)) return false;
   }
   const CDIBHandle tip = m_tips.GetBrushTip(m_diameter, m_feather, isDeep ? 16 : 8);
-  if (!tip) return true;  // nothing to paint with
-  const CDIBHandle stamp = NewDIB(tip->GetShape());
+  const CDIBHandle stamp = tip ? NewDIB(tip->GetShape()) : CDIBHandle();
   if (!stamp || !FillDIB(stamp, 0xFFFFFF, 0xFFFF)) return false;
   const int reach = (m_diameter + 1) / 2 + m_feather;
   for (POINT point : m_points)
@@ -196,7 +195,6 @@ CDIBHandle CDevelopProcessor::ApplyRetouch(const CDevelopParams& params,
     if (!IP_ApplyChannelGainGamma64InPlace(image, inverse.data(), kHealingGamma)) return {};
   }
   image->AddFlags(kFlagRetouched);
-  cache->SetImage(image);
-  for (const std::u16string& text : drawn) cache->AddStroke(text);
+  cache->AddStrokes(std::move(drawn), image);
   return image;
 }

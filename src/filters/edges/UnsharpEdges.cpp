@@ -68,7 +68,7 @@ void MixChannels(const Pixel& source, Pixel& pixel, double weight, bool showsMap
 
 bool MakeSlopeMap(const CDIB& greys, CDIBHandle& map, const Progress& progress) {
   map = NewDIB(greys.GetShape());
-  if (!map) return true;
+  if (!map) return false;
   bool done = WithPixels<Grey8, Grey16>(greys, [&]<class Pixel>() {
     int width = greys.GetWidth(), height = greys.GetHeight();
     auto row = [&](const CDIB& image, int y) { return &PixelRow<Pixel>(image, y)->grey; };

@@ -116,22 +116,29 @@ bool CUnsharpMask::MakeEdgeMap(const CDIBHandle& input, const CUnsharpMaskParams
   CDIBHandle greys = ConvertDIBToFormat(input, input->Is16BitPerChannel() ? kFormatGrey16 : kFormatGrey8);
   CGaussianBlurParams blur({.m_fRadius = 1});
   if (greys) greys = CGaussianBlur().Run(greys, &blur);
-  if (!greys) return true;
+  if (!greys) return false;
   m_edgeKey = key;
   return MakeSlopeMap(*greys, m_edgeMap, progress);
 }
 
-// The map may have been made of the whole picture, or of one of another size.
+// The map may have been made of the whole picture, or of one of another size. Empty when it tells nothing of
+// the source.
 CDIBHandle CUnsharpMask::FitEdgeMap(const CDIB& source, const CUnsharpMaskParams& params) const {
   SIZE made = params.m_sizeMaskRef, wanted = params.m_sizeMaskTarget;
   CDIBHandle map = m_edgeMap;
-  if (map && made.cx != 0 && made.cy != 0 && made != wanted) map = ResampleDIB(map, wanted, 2);
+  if (map && made.cx != 0 && made.cy != 0 && made != wanted) {
+    if (wanted.cx < 1 || wanted.cy < 1) return {};
+    map = ResampleDIB(map, wanted, 2);
+    if (!map) throw std::bad_alloc();
+  }
   if (!map) return map;
   bool hasOtherWidth = map->GetWidth() != source.GetWidth(),
        hasOtherHeight = map->GetHeight() != source.GetHeight();
   if ((params.m_bCropMask && hasOtherWidth) || hasOtherHeight) {
     CCropParams crop({.m_rcCrop = params.m_rcMaskCrop});
+    if (!CCrop::IsInside(*map, crop.m_rcCrop)) return {};
     map = CCrop().Run(map, &crop);
+    if (!map) throw std::bad_alloc();
   }
   return map;
 }

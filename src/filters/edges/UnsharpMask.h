@@ -42,7 +42,6 @@ class CUnsharpMask : public TFilter<CUnsharpMask, CUnsharpMaskParams> {
   CDIBHandle GetBlurredLuma(float radius, const Progress& split, const Progress& blur);
   bool SplitColors(const CDIB& source, const Progress& progress);
 
-  // False only when it is stopped: without a map the sharpened picture stands.
   bool MakeEdgeMap(const CDIBHandle& input, const CUnsharpMaskParams& params, const Progress& progress);
   CDIBHandle FitEdgeMap(const CDIB& source, const CUnsharpMaskParams& params) const;
 

@@ -19,11 +19,13 @@ void CopyPacked(const uint8_t* from, int first, uint8_t* to, int stride, int wid
 
 }  // namespace
 
+bool CCrop::IsInside(const CDIB& source, const RECT& part) {
+  return part.left >= 0 && part.top >= 0 && part.right <= source.GetWidth() &&
+         part.bottom <= source.GetHeight() && part.left < part.right && part.top < part.bottom;
+}
+
 CDIBHandle CCrop::Process(const CDIBHandle& source, const CFilterParams* params) {
-  const RECT& part = Own(params).m_rcCrop;
-  bool isInside = part.left >= 0 && part.top >= 0 && part.right <= source->GetWidth() &&
-                  part.bottom <= source->GetHeight() && part.left < part.right && part.top < part.bottom;
-  return isInside ? TFilter::Process(source, params) : CDIBHandle();
+  return IsInside(*source, Own(params).m_rcCrop) ? TFilter::Process(source, params) : CDIBHandle();
 }
 
 bool CCrop::Render(const CDIB& source, const CDIB& output, const CCropParams& params) {

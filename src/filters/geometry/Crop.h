@@ -19,6 +19,8 @@ class CCrop : public TFilter<CCrop, CCropParams> {
   bool Render(const CDIB& source, const CDIB& output, const CCropParams& params) override;
   DIBShape GetOutputShape(const CDIBHandle& source, const CFilterParams* params) const override;
   bool SupportsAlpha(const CFilterParams* /*params*/) const override { return true; }
+  // Whether there is such a part.
+  static bool IsInside(const CDIB& source, const RECT& part);
 
  protected:
   CDIBHandle Process(const CDIBHandle& source, const CFilterParams* params) override;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <exception>
 #include <iterator>
+#include <new>
 
 #include "platform/system/Debug.h"
 #include "platform/text/Strings.h"
@@ -19,7 +20,13 @@ class DebugLine {
     size_t used = wcslen(m_text);
     _vsnwprintf(m_text + used, std::size(m_text) - used, format, arguments);
   }
-  void Write() const { OutputDebugStringW(m_text); }
+  // Destructors report, too, and must not fail where memory is short.
+  void Write() const noexcept {
+    try {
+      OutputDebugStringW(m_text);
+    } catch (const std::bad_alloc&) {
+    }
+  }
 
  private:
   char16_t m_text[4096] = u"";

@@ -23,8 +23,9 @@ class XmlMemory {
   void AddBlock(size_t size) {
     // Small enough for the heap to keep; larger blocks would be fresh pages each time, which cost more than
     // parsing.
-    m_left = std::max(size, size_t{64} << 10);
-    m_next = m_blocks.emplace_back(new std::byte[m_left]).get();
+    size = std::max(size, size_t{64} << 10);
+    m_next = m_blocks.emplace_back(std::make_unique_for_overwrite<std::byte[]>(size)).get();
+    m_left = size;
   }
 
   std::vector<std::unique_ptr<std::byte[]>> m_blocks;
