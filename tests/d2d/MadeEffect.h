@@ -15,7 +15,8 @@ struct MadeEffect {
     EXPECT_EQ(registerEffect(factory.Get()), S_OK);
     EXPECT_EQ(factory->create(object.Put()), S_OK);
     effect = static_cast<ID2D1EffectImpl*>(object.Get());
-    EXPECT_EQ(effect->Initialize(context.Get(), graph.Get()), S_OK);
+    EXPECT_EQ(effect->Initialize(context.Get(), graph.Get()), S_OK)
+        << "is its shader in the list of cmake/Shaders.cmake?";
   }
   ~MadeEffect() { graph->Clear(); }  // the effect may be in there, and hold it
 
@@ -39,7 +40,7 @@ struct MadeEffect {
   HRESULT Prepare() { return effect->PrepareForRender(D2D1_CHANGE_TYPE_NONE); }
   Values GetConstants() {
     EXPECT_EQ(Prepare(), S_OK);
-    return graph->drawInfos.back()->constants;
+    return graph->drawInfos.empty() ? Values() : graph->drawInfos.back()->constants;
   }
 
   ComPtr<RecordedFactory> factory{new RecordedFactory};

@@ -102,12 +102,18 @@ TEST_F(LightCurvePreparationTest, ColoursCountByTheirChannels) {
 
 // The curve wants the histogram of the bright surroundings first.
 TEST_F(LightCurvePreparationTest, AutomaticLightIsThatOfItsHistograms) {
-  const auto processor = MakeProcessor(kKinds[2]);
+  const CDIBHandle colored = NewDIB({.width = kSize.cx, .height = kSize.cy});
+  for (int y = 0; y < kSize.cy; ++y)
+    for (int x = 0; x < kSize.cx; ++x)
+      PixelRow<Bgr24>(*colored, y)[x] = {static_cast<BYTE>(x), static_cast<BYTE>(40 + 2 * y),
+                                         static_cast<BYTE>(220 - 3 * x)};
+  CDevelopProcessor processor;
+  ASSERT_TRUE(processor.PrepareLocalContrastImages(colored, {}));
   CDevelopParams params;
   params.Lighting = {.Active = 1, .Mode = 2, .StoredCurves = 0, .Advanced = {0.6, 0.4, 0.9, 0.8}};
-  const CDIBHandle automatic = processor->ApplyToneAndColor(source, params, {});
+  const CDIBHandle automatic = processor.ApplyToneAndColor(colored, params, {});
   const LevelHistogram *dark = nullptr, *bright = nullptr;
-  ASSERT_TRUE(processor->GetLightHistograms(dark, bright));
+  ASSERT_TRUE(processor.GetLightHistograms(dark, bright));
   CLCELightCurve curve;
   curve.SetClippingModel(1);
   curve.SetHistograms(bright->data(), dark->data());
@@ -116,7 +122,7 @@ TEST_F(LightCurvePreparationTest, AutomaticLightIsThatOfItsHistograms) {
   params.Lighting.StoredCurves = 1;
   curve.GetBrighteningCurve(params.Lighting.BrighteningCurve);
   curve.GetDarkeningCurve(params.Lighting.DarkeningCurve);
-  EXPECT_TRUE(SamePixels(processor->ApplyToneAndColor(source, params, {}), automatic));
+  EXPECT_TRUE(SamePixels(processor.ApplyToneAndColor(colored, params, {}), automatic));
 }
 
 TEST_F(LightCurvePreparationTest, LightComesAsTheSettingsSay) {

@@ -1,5 +1,6 @@
 #include "develop/render/RawColorRenderer.h"
 
+#include <algorithm>
 #include <cmath>
 #include <limits>
 
@@ -62,6 +63,8 @@ TEST_F(RawColorRendererTest, WhiteBalanceFollowsTheLight) {
   EXPECT_GT(cold[2] / cold[0], 1.2);
   EXPECT_LT(warm[2] / warm[0], cold[2] / cold[0] / 1.5);
   EXPECT_NEAR(same[0] / same[1], 1, 0.01);
+  render(2000, 100);
+  EXPECT_NEAR(std::ranges::max(renderer.GetTables().multipliers), 3, 1e-3) << "lamps have little blue";
   for (int temperature : {0, -1, 1, INT32_MAX}) {
     render(temperature, 100);
     for (double multiplier : renderer.GetTables().multipliers) {

@@ -47,6 +47,7 @@ TEST_F(ToneFilters, GiveTheStatedValues) {
       {"above the threshold", Change<CThreshold>(blue, {.m_nThreshold = 99}), white},
       {"black at the threshold", Change<CThreshold>(blue, {.m_nThreshold = 100}), black},
       {"black stays black in colour", Change<CColorize>(black, {}), black},
+      {"green counts most for brightness", Change<CColorize>(blue, {.m_nSaturation = 0}), {56, 56, 56}},
       {"a whole turn further", Change<CColorize>(blue, {.m_nHue = 108}),
        Change<CColorize>(blue, {.m_nHue = 8})},
       {"no more than full saturation", Change<CColorize>(blue, {.m_nSaturation = 900}),
