@@ -19,7 +19,7 @@ struct Step {
   RECT frame = {};             // all of the picture
   RECT wanted = {};            // what the steps behind it need
   int readers = 0;             // that are still to come
-  bool isReadInMemory = true;  // by all of them
+  bool isReadInMemory = true;  // by all of them, and bytes are enough
   TextureRef texture;          // once it is drawn
   POINT corner = {};           // where that lies
 };
@@ -161,7 +161,7 @@ void Drawing::FindWanted(size_t output, const RECT& target) {
     for (size_t i = 0; i < areas.size(); ++i) {
       Step& input = m_steps[step->inputs[i]];
       ++input.readers;
-      input.isReadInMemory = input.isReadInMemory && IsForMemory(*step);
+      input.isReadInMemory = input.isReadInMemory && IsForMemory(*step) && step->node.inMemory->IsForBytes();
       if (!IsRectEmpty(&input.frame)) input.wanted = Joined(input.wanted, Nearest(areas[i], input.frame));
     }
   }

@@ -248,15 +248,17 @@ unsigned GlDevice::NewName(D2D1_SIZE_U size, TexelKind kind) {
   GLuint name = 0;
   gl.GenTextures(1, &name);
   gl.BindTexture(GL_TEXTURE_2D, name);
-  constexpr struct {
+  const bool isTable = kind == TexelKind::Rgba8 || kind == TexelKind::Float1 || kind == TexelKind::Float4;
+  const GLint filter = isTable ? GL_LINEAR : GL_NEAREST;  // pictures are read by their pixels
+  const struct {
     GLenum name;
     GLint value;
-  } kFixed[] = {{GL_TEXTURE_MAX_LEVEL, 0},
-                {GL_TEXTURE_MIN_FILTER, GL_LINEAR},
-                {GL_TEXTURE_MAG_FILTER, GL_LINEAR},
-                {GL_TEXTURE_WRAP_S, GL_CLAMP_TO_EDGE},
-                {GL_TEXTURE_WRAP_T, GL_CLAMP_TO_EDGE}};
-  for (auto& parameter : kFixed) gl.TexParameteri(GL_TEXTURE_2D, parameter.name, parameter.value);
+  } parameters[] = {{GL_TEXTURE_MAX_LEVEL, 0},
+                    {GL_TEXTURE_MIN_FILTER, filter},
+                    {GL_TEXTURE_MAG_FILTER, filter},
+                    {GL_TEXTURE_WRAP_S, GL_CLAMP_TO_EDGE},
+                    {GL_TEXTURE_WRAP_T, GL_CLAMP_TO_EDGE}};
+  for (auto& parameter : parameters) gl.TexParameteri(GL_TEXTURE_2D, parameter.name, parameter.value);
   gl.TexParameteri(GL_TEXTURE_2D, GL_TEXTURE_SWIZZLE_R, info.red);
   gl.TexParameteri(GL_TEXTURE_2D, GL_TEXTURE_SWIZZLE_G, info.green);
   gl.TexParameteri(GL_TEXTURE_2D, GL_TEXTURE_SWIZZLE_B, info.blue);

@@ -4,6 +4,8 @@
 #include <cmath>
 
 #include "platform/graphics/Frames.h"
+#include "platform/graphics/GraphPixels.h"
+#include "platform/graphics/MemoryDrawing.h"
 #include "platform/graphics/ShaderEffect.h"
 #include "platform/graphics/ShaderText.h"
 
@@ -51,7 +53,7 @@ vec4 Draw() {
 }
 )";
 
-class Scale : public ShaderEffect, public PassingNode {
+class Scale : public ShaderEffect, public PassingNode, public MemoryDrawing {
  public:
   Scale() : ShaderEffect(1) {}
 
@@ -64,8 +66,12 @@ class Scale : public ShaderEffect, public PassingNode {
     for (float factor : {scale.x, scale.y})
       if (!(factor > 0) || !std::isfinite(factor) || !std::isfinite(1 / factor)) return E_INVALIDARG;
     HRESULT result = ShaderEffect::PrepareForRender(change);
-    return SUCCEEDED(result) ? SetConstants(D2D1_VECTOR_2F{1 / scale.x, 1 / scale.y}) : result;
+    return SUCCEEDED(result) ? SetConstants(GetStep()) : result;
   }
+  bool DrawInMemory(GlDevice& device, const GlDrawing& drawing) const override {
+    return DrawScaled(device, drawing, GetStep());
+  }
+  bool IsForBytes() const override { return false; }
 
   HRESULT MapOutputRectToInputRects(const RECT* output, RECT* inputs, uint32_t) const override {
     const D2D1_RECT_F read = Scaled(*output, 1 / scale.x, 1 / scale.y);
@@ -85,6 +91,9 @@ class Scale : public ShaderEffect, public PassingNode {
   D2D1_VECTOR_2F scale = {1, 1};
   uint32_t interpolation = 1;
   D2D1_BORDER_MODE borderMode = D2D1_BORDER_MODE_SOFT;
+
+ private:
+  D2D1_VECTOR_2F GetStep() const { return {1 / scale.x, 1 / scale.y}; }
 };
 
 // Whoever reads outside a picture gets its nearest pixel anyhow.
@@ -97,7 +106,7 @@ class Border : public ShaderEffect, public PassingNode {
   uint32_t modeX = 0, modeY = 0;
 };
 
-class ArithmeticComposite : public ShaderEffect {
+class ArithmeticComposite : public ShaderEffect, public MemoryDrawing {
  public:
   ArithmeticComposite() : ShaderEffect(2) {}
   std::string GetShader() const override {
@@ -108,6 +117,10 @@ class ArithmeticComposite : public ShaderEffect {
     HRESULT result = ShaderEffect::PrepareForRender(change);
     return SUCCEEDED(result) ? SetConstants(coefficients) : result;
   }
+  bool DrawInMemory(GlDevice& device, const GlDrawing& drawing) const override {
+    return DrawSum(device, drawing, coefficients);
+  }
+  bool IsForBytes() const override { return false; }
   HRESULT MapInputRectsToOutputRect(const RECT* inputs, const RECT*, uint32_t, RECT* output,
                                     RECT* opaqueOutput) override {
     *output = inputs[0];

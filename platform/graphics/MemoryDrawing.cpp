@@ -19,11 +19,17 @@ void ForRows(const RECT& area, size_t bytes, const std::function<void(LONG y)>& 
   constexpr size_t kWorthwhile = size_t{1} << 18;
   const auto block = static_cast<LONG>(std::max<size_t>(kWorthwhile / std::max<size_t>(bytes, 1), 1));
   std::atomic<LONG> next = area.top;
+  std::atomic<bool> isOutOfMemory = false;
   auto work = [&](int) {
-    for (LONG first; (first = next.fetch_add(block)) < area.bottom;)
-      for (LONG y = first; y < std::min(first + block, area.bottom); ++y) row(y);
+    try {
+      for (LONG first; (first = next.fetch_add(block)) < area.bottom;)
+        for (LONG y = first; y < std::min(first + block, area.bottom); ++y) row(y);
+    } catch (const std::bad_alloc&) {
+      isOutOfMemory = true;
+    }
   };
   area.bottom - area.top > block ? ShareWork(GetMaxWorkers(), work) : work(0);
+  if (isOutOfMemory) throw GraphicsError{E_OUTOFMEMORY};
 }
 
 void DrawRows(GlDevice& device, const GlDrawing& drawing,

@@ -49,9 +49,12 @@ void LoadRow(const PixelRows& rows, int y, Pixel* line, int count) {
   }
 }
 
+void SwapRedAndBlue(Pixel* line, int count) {
+  for (int i = 0; i < count; ++i) line[i] = Pixel{line[i][2], line[i][1], line[i][0], line[i][3]};
+}
+
 void StoreRow(const PixelRows& rows, int y, Pixel* line, int count, TexelKind from) {
-  if ((from == TexelKind::Bgra8) != (rows.kind == TexelKind::Bgra8))
-    for (int i = 0; i < count; ++i) line[i] = Pixel{line[i][2], line[i][1], line[i][0], line[i][3]};
+  if ((from == TexelKind::Bgra8) != (rows.kind == TexelKind::Bgra8)) SwapRedAndBlue(line, count);
   BYTE* row = rows.first + rows.pitch * static_cast<size_t>(y);
   switch (rows.kind) {
     case TexelKind::Alpha8:

@@ -1,4 +1,4 @@
-// Rows of pixels as blurs work on them: four channels from 0 to 65535, whatever the picture holds.
+// Rows of pixels as loops over them work: four channels from 0 to 65535, whatever the picture holds.
 #pragma once
 
 #include "platform/graphics/GlDevice.h"
@@ -16,6 +16,7 @@ void StoreWords(const Pixel* line, BYTE* to, size_t step, int count);
 // kind it comes from; the line may change.
 void LoadRow(const PixelRows& rows, int y, Pixel* line, int count);
 void StoreRow(const PixelRows& rows, int y, Pixel* line, int count, TexelKind from);
+void SwapRedAndBlue(Pixel* line, int count);
 
 // Where place i of a line lies when it is mirrored at both ends, as often as it takes.
 constexpr int Mirrored(int i, int length) {

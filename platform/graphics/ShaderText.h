@@ -16,8 +16,9 @@ out vec4 Result;
 #define Here (ivec2(gl_FragCoord.xy) + Corner)
 #define Position (gl_FragCoord.xy + vec2(Corner))
 
-// Input i at the pixel that is drawn, or some pixels away from there.
-#define InputAt(i, away) texelFetch(Pictures[i], clamp(Here + (away) - Places[i].xy, ivec2(0), Places[i].zw), 0)
+// Input i at the pixel that is drawn, or some pixels away from there. The sampler ends at the picture's edges by
+// itself, which takes less than clamping places.
+#define InputAt(i, away) texture(Pictures[i], (vec2(Here + (away) - Places[i].xy) + 0.5) / vec2(Places[i].zw + 1))
 #define Input(i) InputAt(i, ivec2(0))
 // The same, but nothing outside the picture.
 #define InputWithin(i) (clamp(Here, Places[i].xy, Places[i].xy + Places[i].zw) == Here ? Input(i) : vec4(0.0))

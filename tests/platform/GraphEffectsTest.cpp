@@ -1,5 +1,6 @@
 // The effects that others put into their graphs.
 #include <cmath>
+#include <functional>
 
 #include "tests/platform/GraphicsTest.h"
 
@@ -57,6 +58,74 @@ TEST_F(GraphEffectsTest, SmallerPicturesAreMeansAndLargerOnesGoLinearly) {
   auto effect = Make(CLSID_D2D1Scale, D2D1_VECTOR_2F{251 / 501.0f, 1}, {Row(501, 7)});
   EXPECT_EQ(Greys(*effect.Get(), 252)[250], 7);
   EXPECT_EQ(Greys(*effect.Get(), 252)[251], kNothing);
+}
+
+// Loops over rows draw on a cleared picture, and shaders over another one. Both keep to the formula.
+TEST_F(GraphEffectsTest, RowsAndShadersMakeTheSamePicture) {
+  constexpr D2D1_SIZE_U kSize = {310, 40};
+  Row32 pixels(kSize.width * kSize.height);
+  for (uint32_t i = 0; i < pixels.size(); ++i) pixels[i] = 0xFF000000 | (i * 2654435761u >> 8);
+  const auto photo = Upload(kSize, pixels);
+  auto channel = [&](const Row32& picture, D2D1_SIZE_U size, int x, int y, int shift) {
+    x = std::clamp(x, 0, static_cast<int>(size.width) - 1),
+    y = std::clamp(y, 0, static_cast<int>(size.height) - 1);
+    return static_cast<double>(
+        picture[static_cast<size_t>(y) * size.width + static_cast<size_t>(x)] >> shift & 255);
+  };
+  auto compare = [&](ID2D1Effect& effect, D2D1_SIZE_U size, const std::string& name,
+                     const std::function<double(int x, int y, int shift)>& expected) {
+    ComPtr<ID2D1Image> output;
+    effect.GetOutput(output.Put());
+    const auto ground = Upload(size, Row32(size.width * size.height, 0xFF808080));
+    context->SetTarget(ground.Get());
+    context->DrawImage(output.Get());
+    EXPECT_EQ(context->EndDraw(), S_OK);
+    const Row32 byRows = Draw(size, output.Get()), byShader = Draw(size, ground.Get());
+    double worst[2] = {};
+    for (int y = 0; y < static_cast<int>(size.height); ++y)
+      for (int x = 0; x < static_cast<int>(size.width); ++x)
+        for (int shift : {0, 8, 16})
+          for (auto* drawn : {&byRows, &byShader})
+            worst[drawn == &byShader] =
+                std::max(worst[drawn == &byShader],
+                         std::abs(channel(*drawn, size, x, y, shift) - expected(x, y, shift)));
+    EXPECT_LT(worst[0], 1) << name << ", rows";
+    EXPECT_LT(worst[1], 1) << name << ", shader";
+  };
+
+  for (float scale : {0.5f, 0.37f, 0.05f, 1.7f, 2.0f, 155 / 310.5f}) {
+    auto effect = Make(CLSID_D2D1Scale, D2D1_VECTOR_2F{scale, scale}, {});
+    effect->SetInput(0, photo.Get());
+    const double step = 1 / scale, reach = std::max(step, 1.0) / 2;
+    const D2D1_SIZE_U size = {static_cast<uint32_t>(310 * scale), static_cast<uint32_t>(40 * scale)};
+    compare(*effect.Get(), size, std::to_string(scale), [&](int x, int y, int shift) {
+      double sum = 0, all = 0;
+      const double left = std::max((x + 0.5) * step - reach, 0.0),
+                   right = std::min((x + 0.5) * step + reach, 310.0),
+                   top = std::max((y + 0.5) * step - reach, 0.0),
+                   bottom = std::min((y + 0.5) * step + reach, 40.0);
+      for (int j = static_cast<int>(top); j < bottom; ++j)
+        for (int i = static_cast<int>(left); i < right; ++i) {
+          const double share = (std::min(right, i + 1.0) - std::max<double>(left, i)) *
+                               (std::min(bottom, j + 1.0) - std::max<double>(top, j));
+          sum += share * channel(pixels, kSize, i, j, shift);
+          all += share;
+        }
+      return sum / all;
+    });
+  }
+
+  const auto other = Upload(kSize, Row32(pixels.rbegin(), pixels.rend()));
+  for (D2D1_VECTOR_4F c : {D2D1_VECTOR_4F{1, 0, 0, 0}, {0.5f, 1, 1, -0.3f}, {0, 1, 2, -1}}) {
+    auto effect = Make(CLSID_D2D1ArithmeticComposite, c, {});
+    effect->SetInput(0, photo.Get());
+    effect->SetInput(1, other.Get());
+    compare(*effect.Get(), kSize, std::to_string(c.x), [&](int x, int y, int shift) {
+      const double a = channel(pixels, kSize, x, y, shift),
+                   b = channel(pixels, kSize, 309 - x, 39 - y, shift);
+      return std::clamp(c.x * a * b / 255 + c.y * a + c.z * b + c.w * 255, 0.0, 255.0);
+    });
+  }
 }
 
 // What was made smaller and large again ends a little beyond what the device can hold.
