@@ -41,6 +41,9 @@ struct DevelopRenderRequest : CameraCurves {
   int interactiveBrush = 0;  // a stroke is being painted
   CountedRef<CCloneHealCacheMgr> cloneHealCache;
 
+  // While its user works on the picture's shape.
+  bool ShowsWholeFrame() const { return renderMode == 3 && !finalRender; }
+
   // Lets the three images go, and what the cache holds.
   void ReleaseImages() {
     fullImage.Release(), lightingImage.Release(), previewImage.Release();

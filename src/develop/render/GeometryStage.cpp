@@ -64,7 +64,7 @@ CDIBHandle CDevelopProcessor::CorrectLens(const CDIBHandle& image, const CDevelo
                                           const LensStep& step, const Progress& progress) {
   const LensDistortionSettings& lens = params.LensDistortion;
   const ChromaticAberrationSettings& fringes = params.ChromaticAberration;
-  const bool isPreview = IsGeometryPreview();
+  const bool isPreview = m_request.ShowsWholeFrame();
   const ManualDistortion manual = GetManualDistortion(lens, step.isPart ? step.part.whole : image->GetSize());
   const bool usesProfile = lens.bActive && lens.bIsAutoCorrectionEnabled;
 
@@ -108,7 +108,7 @@ CDIBHandle CDevelopProcessor::CorrectLens(const CDIBHandle& image, const CDevelo
 CDIBHandle CDevelopProcessor::SquareUp(const CDIBHandle& image, const CDevelopParams& params,
                                        const PicturePart& part, const RECT* wanted, int quality,
                                        const Progress& progress) {
-  const bool isPreview = IsGeometryPreview();
+  const bool isPreview = m_request.ShowsWholeFrame();
   const bool hasAlpha = !m_request.rawPath;  // which pictures of cameras don't have
   const auto background = static_cast<COLORREF>(m_request.geometryFilterOption);
   const RECT output = wanted ? *wanted : RECT{};
@@ -147,7 +147,7 @@ CDIBHandle CDevelopProcessor::ApplyGeometry(const CDIBHandle& source, const CDev
                                             const GeometryStep& step) {
   if (!source) return {};
   const int mode = m_request.renderMode;
-  const bool isPreview = IsGeometryPreview();
+  const bool isPreview = m_request.ShowsWholeFrame();
   const bool turnsRaw = m_request.rawPath && !isPreview && !step.skipsRawOrientation;
   int quality = mode != 3 || m_request.quality == 1 ? 2 : m_request.quality;
   if (step.isMask) quality = 1;
@@ -193,10 +193,8 @@ CDIBHandle CDevelopProcessor::ApplyGeometry(const CDIBHandle& source, const CDev
     if (!image) return {};
   }
   if (isRetouched) {
-    auto cache = std::make_shared<CCloneHealCacheMgr>();
-    cache->SetImage(image);
     const CropSettings wholeFrame;
-    image = ApplyRetouch(params, cache, source->GetSize(), stages.Next(retouching), &wholeFrame);
+    image = m_retouch.DrawStrokes(image, params, source->GetSize(), stages.Next(retouching), &wholeFrame);
     if (!image) return {};
   }
   if (isCropped && !cropsAlong) image = CutOut(image, GetCropRect(params.Crop, image->GetSize()));

@@ -131,7 +131,7 @@ bool CDevelopProcessor::UpdateLightHistograms(const CDIBHandle& source, const CD
 
 // Mode 3 is lit before it is straightened.
 bool CDevelopProcessor::HasCorners(const CDevelopParams& params) const {
-  return !IsGeometryPreview() && (params.IsStraightenActive() || params.IsPerspectiveActive());
+  return !m_request.ShowsWholeFrame() && (params.IsStraightenActive() || params.IsPerspectiveActive());
 }
 
 void CDevelopProcessor::TakeLightHistograms() {

@@ -1,36 +1,19 @@
 // The geometry of a rectangle of the developed picture: only what it is made of is worked on.
 #include <algorithm>
 #include <cmath>
-#include <ranges>
 
 #include "develop/corrections/DevelopGeometryMapper.h"
 #include "develop/corrections/RegionRects.h"
 #include "develop/render/ApplyDevelopProcessing.h"
 #include "develop/render/DevelopProcessor.h"
+#include "develop/render/PointFrame.h"
 #include "develop/render/RenderSteps.h"
-#include "develop/retouch/DrawingInstruction.h"
-#include "develop/retouch/StrokePoints.h"
 #include "imaging/core/SaturateToInt.h"
 #include "imaging/processing/FlipRotate.h"
 #include "imaging/processing/Geometry.h"
 #include "imaging/scaling/ResampleDIB.h"
 
 namespace {
-
-// The frame around points.
-struct Frame {
-  double left = INT32_MAX, top = INT32_MAX, right = INT32_MIN, bottom = INT32_MIN;
-
-  void Include(POINT point, double reach = 0) {
-    left = std::min(left, point.x - reach), right = std::max(right, point.x + reach);
-    top = std::min(top, point.y - reach), bottom = std::max(bottom, point.y + reach);
-  }
-  // Within a picture of that size.
-  RECT GetRect(SIZE size) const {
-    auto limit = [](double at, int side) { return static_cast<int>(std::clamp<double>(at, 0, side)); };
-    return {limit(left, size.cx), limit(top, size.cy), limit(right, size.cx), limit(bottom, size.cy)};
-  }
-};
 
 RECT FlipRect(const RECT& rect, int height) {
   return {rect.left, height - rect.bottom, rect.right, height - rect.top};
@@ -63,7 +46,7 @@ RECT CDevelopProcessor::GeometryReverseTransformROI(const CDevelopParams& params
   const GeometryOptions options = {.rotation = m_request.rawPath ? raw.rotation : 0};
   CDevelopParams unbent = params;
   unbent.LensDistortion.bActive = 0;
-  Frame frame;
+  PointFrame frame;
   // The lens filter leaves a part where it lies: it needs both, the pixels and their new places.
   for (const CDevelopParams* settings : {&params, static_cast<const CDevelopParams*>(&unbent)}) {
     CDevelopGeometryMapper mapper(settings, source, options);
@@ -84,50 +67,6 @@ RECT CDevelopProcessor::GeometryReverseTransformROI(const CDevelopParams& params
   frame.left -= margin, frame.top -= margin, frame.right += 1 + margin, frame.bottom += 1 + margin;
   const RECT rect = frame.GetRect(source);
   return m_request.rawPath && raw.flip ? FlipRect(rect, source.cy) : rect;
-}
-
-RECT CDevelopProcessor::ExtendRegionForCloneHeal(const RECT& region, const CDevelopParams& params,
-                                                 SIZE size) const {
-  if (!params.IsCloneHealActive()) return region;
-  CDevelopGeometryMapper mapper(
-      IsGeometryPreview() ? nullptr : &params, size,
-      {.rotation = m_request.rawInfo.rotation, .mirror = m_request.rawInfo.flip != 0});
-  auto map = [&](FloatPoint point) {
-    return mapper.MapPointsToOutput(
-        {SaturateToInt(double{point.x} * size.cx + 0.5), SaturateToInt(double{point.y} * size.cy + 0.5)});
-  };
-  Frame frame;
-  frame.Include({region.left, region.top});
-  frame.Include({region.right, region.bottom});
-  RECT needed = region;
-  // The last one first: what it takes may have been retouched before.
-  for (const std::u16string& text : params.CloneHeal.Strokes | std::views::reverse) {
-    CRepairToolInstructions stroke;
-    stroke.Parse(text);
-    const int diameter = SaturateToInt((double{1} * size.cx + size.cy) * stroke.Size + 0.5);
-    const int reach = SaturateToInt(double{1} * diameter * stroke.Feather + 0.5 + diameter / 2);
-    const POINT from = map(stroke.SourcePoint), to = map(stroke.TargetPoint);
-    std::vector<POINT> points;
-    for (const FloatPoint& share : stroke.Points) points.push_back(map(share));
-    const RECT near = {SaturateToInt(double{1} * needed.left - reach),
-                       SaturateToInt(double{1} * needed.top - reach),
-                       SaturateToInt(double{1} * needed.right + reach + 1),
-                       SaturateToInt(double{1} * needed.bottom + reach + 1)};
-    std::vector<POINT> used = PlaceStrokePoints(points, diameter, near);
-    std::erase_if(used, [&](POINT point) { return !IsPOINTWithinDistanceOfRect(point, &needed, reach); });
-    // What is healed gets its colours from around the whole stroke.
-    const bool isHealed = stroke.Tool == kHealTool && !used.empty();
-    for (const POINT point : isHealed ? points : used) {
-      const double around = isHealed ? double{1} * reach + diameter : reach;
-      frame.Include(point, around);
-      frame.Include({SaturateToInt(double{1} * point.x + from.x - to.x),
-                     SaturateToInt(double{1} * point.y + from.y - to.y)},
-                    around);
-    }
-    needed = {SaturateToInt(frame.left), SaturateToInt(frame.top), SaturateToInt(frame.right),
-              SaturateToInt(frame.bottom)};
-  }
-  return needed;
 }
 
 CDIBHandle CDevelopProcessor::ApplyGeometryToRegion(CDIBHandle image, const CDevelopParams& params,
@@ -161,8 +100,8 @@ CDIBHandle CDevelopProcessor::ApplyGeometryToRegion(CDIBHandle image, const CDev
   const RECT uncropped = {-corner.x, -corner.y, 0, 0};
   const RECT target = MakeRectRelative(uncropped, wanted);
   if (params.IsPerspectiveActive() || params.IsStraightenActive()) {
-    Frame frame;
-    const RECT drawn = MakeRectRelative(uncropped, ExtendRegionForCloneHeal(wanted, params, fullSize));
+    PointFrame frame;
+    const RECT drawn = MakeRectRelative(uncropped, m_retouch.Extend(wanted, params, fullSize));
     frame.Include({drawn.left, drawn.top});
     frame.Include({drawn.right, drawn.bottom});
     const RECT limited = frame.GetRect(straightened);
@@ -172,14 +111,12 @@ CDIBHandle CDevelopProcessor::ApplyGeometryToRegion(CDIBHandle image, const CDev
     part.place = limited;
   }
   if (params.IsCloneHealActive()) {
-    auto cache = std::make_shared<CCloneHealCacheMgr>();
-    cache->SetImage(image);
     const double width = straightened.cx, height = straightened.cy;
     CropSettings crop;
     crop.Active = 1;
     crop.Left = part.place.left / width, crop.Right = part.place.right / width;
     crop.Top = part.place.top / height, crop.Bottom = part.place.bottom / height;
-    image = ApplyRetouch(params, cache, fullSize, stages.Next(), &crop);
+    image = m_retouch.DrawStrokes(image, params, fullSize, stages.Next(), &crop);
     if (!image) return {};
   }
   return part.place == target ? image : CutOut(image, MakeRectRelative(part.place, target));
@@ -188,7 +125,7 @@ CDIBHandle CDevelopProcessor::ApplyGeometryToRegion(CDIBHandle image, const CDev
 CDIBHandle CDevelopProcessor::ShapeRegion(const RECT& wanted, const CDevelopParams& given) {
   const CDIBHandle source = m_request.fullImage;
   const SIZE size = source->GetSize();
-  const RECT part = GeometryReverseTransformROI(given, size, ExtendRegionForCloneHeal(wanted, given, size));
+  const RECT part = GeometryReverseTransformROI(given, size, m_retouch.Extend(wanted, given, size));
   if (IsRectEmpty(&part)) return {};
   CDevelopParams params = given;
   StageProgress stages(given, 2);

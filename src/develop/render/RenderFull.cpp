@@ -48,11 +48,8 @@ CDIBHandle CDevelopProcessor::ShapeWhole(CDIBHandle image, const CDevelopParams&
     image = ApplyGeometry(image, params, {.inPlace = inPlace, .retouches = true});
     if (!image) return {};
   }
-  if (work.strokes > 0 && !(image->GetFlags() & kFlagRetouched)) {
-    auto cache = std::make_shared<CCloneHealCacheMgr>();
-    cache->SetImage(image);
-    image = ApplyRetouch(params, cache, sourceSize, stages.Next(work.strokes));
-  }
+  if (work.strokes > 0 && !(image->GetFlags() & kFlagRetouched))
+    image = m_retouch.DrawStrokes(image, params, sourceSize, stages.Next(work.strokes));
   return image;
 }
 
@@ -97,7 +94,7 @@ CDIBHandle CDevelopProcessor::RenderMode0(CDIBHandle image, const CDevelopParams
   if (m_request.eightBitOutput && !MakeEightBits(image)) return {};
   if (params.IsRedEyeActive()) {
     params.ReportTo(stages.Next());
-    image = MendRedEyes(image, params, image->GetRect(), sourceSize, image->GetSize(), inPlace);
+    image = m_retouch.MendRedEyes(image, params, image->GetRect(), sourceSize, image->GetSize(), inPlace);
     if (!image) return {};
   }
   if (hasDetail) {

@@ -60,7 +60,7 @@ CDIBHandle CDevelopProcessor::RenderMode1(const CDevelopParams& given) {
   if (params.IsRedEyeActive() && !m_request.interactiveBrush &&
       !(m_request.maskOverlay && params.HasTuningMask())) {
     params.ReportTo(stages.Next());
-    image = MendRedEyes(image, params, region, full, size, true);
+    image = m_retouch.MendRedEyes(image, params, region, full, size, true);
     if (!image) return {};
   }
   if (m_request.quality != 0 && params.IsDetailActive(m_request)) {
@@ -78,7 +78,7 @@ CDIBHandle CDevelopProcessor::RenderMode2(const CDIBHandle& source, const CDevel
   if (m_request.quality == 1 && !m_request.finalRender) return SkipDraft();
   RenderKey key = MakeSourceKey(source);
   key.Add(m_request.region, m_request.quality, given.PostCropVignette);
-  AddRetouch(key, given);
+  m_retouch.AddKey(key, given);
   AddTones(key, given);
   AddShape(key, given);
   CDevelopParams params = given;
@@ -127,8 +127,8 @@ CDIBHandle CDevelopProcessor::RenderPreview(const CDIBHandle& source, const CDev
   if (!params.IsRedEyeActive()) return image;
   params.ReportTo(stages.Next());
   const CDIBHandle &full = m_request.fullImage, &preview = m_request.previewImage;
-  return MendRedEyes(image, params, region, (full ? full : source)->GetSize(),
-                     (preview ? preview : image)->GetSize(), true);
+  return m_retouch.MendRedEyes(image, params, region, (full ? full : source)->GetSize(),
+                               (preview ? preview : image)->GetSize(), true);
 }
 
 CDIBHandle CDevelopProcessor::RenderMode3(const CDIBHandle& source, const CDevelopParams& given) {
@@ -178,7 +178,7 @@ CDIBHandle CDevelopProcessor::RenderMode3(const CDIBHandle& source, const CDevel
     if (!isFinal) params.Crop.Active = 0;
     params.ReportTo(stages.Next());
     const CDIBHandle& full = m_request.fullImage ? m_request.fullImage : source;
-    image = MendRedEyes(image, params, image->GetRect(), full->GetSize(), image->GetSize(), false);
+    image = m_retouch.MendRedEyes(image, params, image->GetRect(), full->GetSize(), image->GetSize(), false);
     if (!image) return {};
   }
   if (image == m_straightenedCache.image) image = CDIBFactory::GetInstance()->CopyDIB(image);
@@ -202,9 +202,7 @@ CDIBHandle CDevelopProcessor::RenderWholeFrame(CDIBHandle image, const CDevelopP
   if (!image) return {};
 
   if (params.IsCloneHealActive() && m_request.fullImage) {
-    auto cache = std::make_shared<CCloneHealCacheMgr>();
-    cache->SetImage(image);
-    image = ApplyRetouch(params, cache, GetStrokeSize(), stages.Next(2));
+    image = m_retouch.DrawStrokes(image, params, m_retouch.GetStrokeSize(), stages.Next(2));
     if (!image) return {};
   }
   if (params.IsLightingActive()) {

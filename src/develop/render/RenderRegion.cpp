@@ -37,7 +37,7 @@ CDIBHandle CDevelopProcessor::RenderRegionWhole(const RECT& region, const CDevel
 
   RenderKey key = MakeSourceKey(source);
   key.Add(region, params.PostCropVignette);
-  AddRetouch(key, params);
+  m_retouch.AddKey(key, params);
   AddTones(key, params);
   AddShape(key, params);
   const SIZE developed = GetDevelopedSize(size, 0, params, m_request);
@@ -52,7 +52,7 @@ CDIBHandle CDevelopProcessor::RenderRegionWhole(const RECT& region, const CDevel
     image = RenderTones(image, params, step, stages.Next());
     if (!image || !MakeEightBits(image)) return {};
     params.ReportTo(stages.Next());
-    if (params.IsRedEyeActive()) image = MendRedEyes(image, params, region, size, {}, true);
+    if (params.IsRedEyeActive()) image = m_retouch.MendRedEyes(image, params, region, size, {}, true);
     m_regionBaseCache.image = image;
   }
   const CDIBHandle kept = m_regionBaseCache.image;

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "develop/corrections/DevelopRedEye.h"
 #include "develop/render/DevelopProcessor.h"
 #include "filters/geometry/Crop.h"
 #include "imaging/conversion/ConvertDIB.h"
@@ -67,20 +66,4 @@ CDIBHandle CDevelopProcessor::RenderTones(const CDIBHandle& image, const CDevelo
   }
   params.ReportTo(stages.Next());
   return ApplyRawToneAndColor(colors, params, part);
-}
-
-CDIBHandle CDevelopProcessor::MendRedEyes(const CDIBHandle& image, const CDevelopParams& params,
-                                          const RECT& region, SIZE sourceSize, SIZE fullSize, bool inPlace) {
-  CRedEyeParams eyes({.m_vecEyePositions = params.RedEye.EyePositions,
-                      .m_vecEyeSizes = params.RedEye.EyeSizes,
-                      .m_vecEyeDarkeningAmounts = params.RedEye.EyeDarkeningAmounts});
-  eyes.ReportTo(params);
-  eyes.m_bInPlace = inPlace;
-  CDevelopRedEye filter;
-  filter.SetGeometryContext({.image = region,
-                             .source = sourceSize,
-                             .output = fullSize,
-                             .rawInfo = &m_request.rawInfo,
-                             .settings = &params});
-  return filter.Run(image, &eyes);
 }

@@ -41,13 +41,6 @@ bool Contains(const RECT& outer, const RECT& inner) {
 
 }  // namespace
 
-// The picture for whose size the strokes were drawn.
-SIZE CDevelopProcessor::GetStrokeSize() const {
-  const SIZE full = m_request.fullImage ? m_request.fullImage->GetSize() : SIZE{};
-  auto scale = [this](int side) { return SaturateToInt(std::round(side * m_request.fullImageScale)); };
-  return {scale(full.cx), scale(full.cy)};
-}
-
 CDIBHandle CDevelopProcessor::RenderMode4(const CDIBHandle& source, const CDevelopParams& given) {
   if (!source) return {};
   CDevelopParams params = given;
@@ -79,7 +72,7 @@ CDIBHandle CDevelopProcessor::RenderMode4(const CDIBHandle& source, const CDevel
   if (params.IsRedEyeActive()) {
     const SIZE full = m_request.fullImage ? m_request.fullImage->GetSize() : size;
     params.ReportTo(stages.Next());
-    image = MendRedEyes(image, params, place, full, size, image != m_regionCache.image);
+    image = m_retouch.MendRedEyes(image, params, place, full, size, image != m_regionCache.image);
     if (!image) return {};
   }
   if (m_request.quality != 0 && params.IsDetailActive(m_request)) {
@@ -142,13 +135,7 @@ CDIBHandle CDevelopProcessor::RenderRegionBase(CDIBHandle source, const CDevelop
   StageProgress stages(given, 3);
   if (params.IsCloneHealActive()) {
     const DWORD flags = source->GetFlags();
-    if (!m_cloneHealCache->GetImage()) {
-      if (m_request.cloneHealCache && m_request.cloneHealCache->GetImage())
-        m_cloneHealCache = m_request.cloneHealCache;
-      else
-        m_cloneHealCache->SetImage(CDIBFactory::GetInstance()->CopyDIB(source));
-    }
-    CDIBHandle image = ApplyRetouch(params, m_cloneHealCache, GetStrokeSize(), stages.Next());
+    CDIBHandle image = m_retouch.DrawNewStrokes(source, params, stages.Next());
     const SIZE size = source->GetSize();
     if (image && image->GetSize() != size) image = ResampleDIBSimple(image, size, 5);
     if (!image) return {};
