@@ -129,7 +129,7 @@ CDIBHandle CDevelopProcessor::ShapeRegion(const RECT& wanted, const CDevelopPara
   if (IsRectEmpty(&part)) return {};
   CDevelopParams params = given;
   StageProgress stages(given, 2);
-  CDIBHandle image = CutFromSource(source, part, stages.Next());
+  CDIBHandle image = m_source.Cut(source, part, stages.Next());
   params.ReportTo(stages.Next());
   return ApplyGeometryToRegion(image, params, size, part, wanted, image != source);
 }

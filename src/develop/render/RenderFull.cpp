@@ -1,10 +1,6 @@
 // The whole picture through every stage that its settings ask for.
-#include <cstring>
-
 #include "develop/render/DevelopProcessor.h"
 #include "develop/render/RenderSteps.h"
-#include "imaging/core/DIBFactory.h"
-#include "imaging/core/ParallelRows.h"
 
 namespace {
 
@@ -29,17 +25,17 @@ struct ShapeWork {
 // In its final shape, with its strokes.
 CDIBHandle CDevelopProcessor::ShapeWhole(CDIBHandle image, const CDevelopParams& given) {
   CDevelopParams params = given;
-  const ShapeWork work(*image, params, m_request, IsWarpedByLens(image));
+  const ShapeWork work(*image, params, m_request, m_source.IsWarped(image));
   StageProgress stages(params, work.total);
   const SIZE sourceSize = image->GetSize();
   bool inPlace = params.m_bInPlace;
   if (work.mosaic > 0) {
-    image = DemosaicRaw(image, image->GetRect(), inPlace, stages.Next(work.mosaic));
+    image = m_source.Demosaic(image, image->GetRect(), inPlace, stages.Next(work.mosaic));
     if (!image) return {};
     inPlace = true;
   }
   if (work.warp > 0) {
-    image = CorrectFileWarp(image, stages.Next(work.warp));
+    image = m_source.Unwarp(image, stages.Next(work.warp));
     if (!image) return {};
     inPlace = true;
   }
@@ -66,7 +62,7 @@ CDIBHandle CDevelopProcessor::RenderMode0(CDIBHandle image, const CDevelopParams
   const bool hasTones = params.IsToneColorActive(m_request);
   const bool hasDetail = params.IsDetailActive(m_request);
 
-  const ShapeWork work(*image, params, m_request, IsWarpedByLens(image));
+  const ShapeWork work(*image, params, m_request, m_source.IsWarped(image));
   const double lighting = (isRaw * work.shape + 1) * isLit, tones = hasTones;
   const double detail = 5. * params.IsNoiseReductionActive(m_request) + params.IsSharpeningActive(m_request);
   const bool hasMasks =
@@ -106,39 +102,6 @@ CDIBHandle CDevelopProcessor::RenderMode0(CDIBHandle image, const CDevelopParams
   }
   m_renderStatus = 1;
   return image;
-}
-
-CDIBHandle CDevelopProcessor::DemosaicRaw(const CDIBHandle& source, const RECT& region, bool inPlace,
-                                          const Progress& progress) {
-  if (!source || source->GetPixelFormat() != kFormat64) return {};
-  CDIBHandle image = source;
-  if (!inPlace) {
-    const SIZE size = {region.right - region.left, region.bottom - region.top};
-    if (region.left < 0 || region.top < 0 || size.cx < 1 || size.cy < 1 ||
-        region.right > source->GetWidth() || region.bottom > source->GetHeight())
-      return {};
-    image = NewDIB({.width = size.cx, .height = size.cy, .bits = 64});
-    if (!image) return {};
-    image->AddFlags(source->GetFlags());
-    const int lowest = source->GetHeight() - region.bottom;
-    ParallelRows(LoopOver(*image), [&](int y, int) {
-      std::memcpy(image->GetRow(y), source->GetRow(lowest + y) + size_t{8} * region.left,
-                  size_t{8} * size.cx);
-    });
-  }
-  const RAWImageInfo& info = m_request.rawInfo;
-  CDemosaikParams demosaik({.m_nCFAPattern = static_cast<int>(info.patternCode),
-                            .m_nParam2 = m_request.demosaicOption,
-                            .m_nDecimationX = info.decimation,
-                            .m_nDecimationY = info.columnDecimation,
-                            .m_nColors = info.colorPlanes,
-                            .m_dFactors = {{info.multipliers}}});
-  demosaik.ReportTo(progress);
-  demosaik.m_bConvertFormat = false;
-  demosaik.m_nEndRow = image->GetHeight() / std::max(info.decimation, 1);
-  CDIBHandle result = m_demosaic.Run(image, &demosaik);
-  if (result) result->AddFlags(kFlagDemosaiced);
-  return result;
 }
 
 // Masks in state 1 lie upright already, so they don't get the raw file's turn again.

@@ -76,7 +76,7 @@ CDIBHandle CDevelopProcessor::RenderMode1(const CDevelopParams& given) {
 
 CDIBHandle CDevelopProcessor::RenderMode2(const CDIBHandle& source, const CDevelopParams& given) {
   if (m_request.quality == 1 && !m_request.finalRender) return SkipDraft();
-  RenderKey key = MakeSourceKey(source);
+  RenderKey key = m_source.MakeKey(source);
   key.Add(m_request.region, m_request.quality, given.PostCropVignette);
   m_retouch.AddKey(key, given);
   AddTones(key, given);
@@ -111,7 +111,7 @@ CDIBHandle CDevelopProcessor::RenderPreview(const CDIBHandle& source, const CDev
   }
   CDIBHandle image = source;
   params.ReportTo(stages.Next());
-  const bool isWarped = IsWarpedByLens(source) && m_request.fullImage && m_request.previewImage;
+  const bool isWarped = m_source.IsWarped(source) && m_request.fullImage && m_request.previewImage;
   if (params.IsReshapingActive(m_request) || params.IsCloneHealActive() || isWarped)
     image = RenderOutputRegion(params);
   else if (params.IsGeometryActive(m_request))
@@ -135,7 +135,7 @@ CDIBHandle CDevelopProcessor::RenderMode3(const CDIBHandle& source, const CDevel
   CDevelopParams params = given;
   params.m_dibOutput.Release();
   const bool isFinal = m_request.finalRender;
-  RenderKey key = MakeSourceKey(source);
+  RenderKey key = m_source.MakeKey(source);
   key.Add(params.Vignette, params.CloneHeal.Active, params.CloneHeal.Strokes);
   // Masks lie as the final picture does.
   if (m_request.rawPath && (params.HasActiveTuningAdjustments() || params.HasActiveDetailEntry()))
@@ -191,7 +191,7 @@ CDIBHandle CDevelopProcessor::RenderWholeFrame(CDIBHandle image, const CDevelopP
                                                StageProgress& stages) {
   const CDIBHandle source = image;
   CDevelopParams params = given;
-  if (IsWarpedByLens(image)) image = CorrectFileWarp(image, stages.Next());
+  if (m_source.IsWarped(image)) image = m_source.Unwarp(image, stages.Next());
   if (image && params.IsVignetteActive() && !(image->GetFlags() & kFlagBrightened))
     image = ApplyVignette(image, params, image != source, stages.Next());
   // Colours only: the shape comes later.

@@ -23,21 +23,6 @@ CDIBHandle CutOut(const CDIBHandle& image, const RECT& rect) {
   return KeepFlags(CCrop().Run(image, &crop), image);
 }
 
-bool CDevelopProcessor::IsWarpedByLens(const CDIBHandle& image) const {
-  return m_request.rawPath && !m_request.rawInfo.renderParams.m_warp.IsNOPAll() &&
-         !(image->GetFlags() & kFlagUnwarped);
-}
-
-CDIBHandle CDevelopProcessor::CorrectFileWarp(const CDIBHandle& image, const Progress& progress,
-                                              const RECT& source, SIZE fullSize) {
-  CDNGLensCorrectionParams params(
-      {.m_WarpParams = m_request.rawInfo.renderParams.m_warp, .m_rcSource = source, .m_sizeFull = fullSize});
-  params.ReportTo(progress);
-  CDIBHandle result = m_dngLensCorrection.Run(image, &params);
-  if (result) result->AddFlags(kFlagUnwarped);
-  return result;
-}
-
 CDIBHandle CDevelopProcessor::RenderTones(const CDIBHandle& image, const CDevelopParams& given,
                                           const ToneStep& step, const Progress& progress) {
   CDevelopParams params = given;

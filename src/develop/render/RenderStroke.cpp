@@ -53,7 +53,7 @@ CDIBHandle CDevelopProcessor::RenderMode4(const CDIBHandle& source, const CDevel
     if (!from) return {};
   }
 
-  RenderKey key = MakeSourceKey(source);
+  RenderKey key = m_source.MakeKey(source);
   key.Add(region, params.PostCropVignette, strokes.Active, strokes.Strokes);
   AddTones(key, params);
   AddShape(key, params);
