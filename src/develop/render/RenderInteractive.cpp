@@ -5,28 +5,6 @@
 #include "develop/render/DevelopProcessor.h"
 #include "develop/render/RenderSteps.h"
 #include "imaging/core/DIBFactory.h"
-#include "imaging/processing/FlipRotate.h"
-
-namespace {
-
-// Masks in state 1 lie upright, as the file's turn leaves the picture. False when one can't be turned back.
-bool LayMasksOnSensor(CDevelopParams& params, const RAWImageInfo& raw) {
-  if (raw.rotation % 360 == 0 && !raw.flip) return true;
-  CDevelopParams::GroupList groups;
-  params.CollectLocalAdjustmentGroups(&groups);
-  for (LocalAdjustmentGroup& group : groups) {
-    if (group.MaskState != 1) continue;
-    if (!group.RotateMasks(raw.rotation)) return false;
-    for (LocalAdjustment& entry : group.Entries) {
-      if (!raw.flip || !entry.Mask) continue;
-      entry.Mask = FlipMirrorDIB(entry.Mask, false, true);
-      if (!entry.Mask) return false;
-    }
-  }
-  return true;
-}
-
-}  // namespace
 
 CDIBHandle CDevelopProcessor::SkipDraft() {
   m_renderStatus = 2;
@@ -80,7 +58,7 @@ CDIBHandle CDevelopProcessor::RenderMode2(const CDIBHandle& source, const CDevel
   key.Add(m_request.region, m_request.quality, given.PostCropVignette);
   m_retouch.AddKey(key, given);
   AddTones(key, given);
-  AddShape(key, given);
+  m_shape.AddKey(key, given);
   CDevelopParams params = given;
   const bool isKept = m_previewDevelopedCache.Expect(std::move(key));
   StageProgress stages(params, isKept ? 1 : 5);
@@ -115,7 +93,7 @@ CDIBHandle CDevelopProcessor::RenderPreview(const CDIBHandle& source, const CDev
   if (params.IsReshapingActive(m_request) || params.IsCloneHealActive() || isWarped)
     image = RenderOutputRegion(params);
   else if (params.IsGeometryActive(m_request))
-    image = ApplyGeometry(source, params, {});
+    image = m_shape.Apply(source, params);
   if (!image) return {};
 
   const SIZE size = GetPartSize(image);
@@ -142,22 +120,14 @@ CDIBHandle CDevelopProcessor::RenderMode3(const CDIBHandle& source, const CDevel
     key.Add(isFinal);
   AddTones(key, params);
   m_detail.AddKey(key, params);
-  const bool isKept = m_developedCache.Expect(key);
+  const bool isKept = m_developedCache.Expect(std::move(key));
   StageProgress stages(params, isKept ? 3 : 11);
   if (!isKept) m_developedCache.image = RenderWholeFrame(source, params, stages);
   if (!m_developedCache.image) return {};
 
-  key.Add(isFinal, m_request.quality, params.Rotation.Active, params.Rotation.Rotate90,
-          params.LensDistortion);
-  m_geometryCache.Expect(key);
-  key.Add(params.Rotation.StraightenAngle, params.Perspective);
-  if (isFinal) key.Add(params.Crop);  // else the frame is still whole
   params.ReportTo(stages.Next());
-  if (!m_straightenedCache.Expect(std::move(key))) {
-    m_straightenedCache.image = ApplyGeometry(m_developedCache.image, params,
-                                              {.inPlace = true, .skipsVignette = true, .usesCache = true});
-  }
-  CDIBHandle image = m_straightenedCache.image;
+  const CDIBHandle shaped = m_shape.ApplyToFrame(m_developedCache, params);
+  CDIBHandle image = shaped;
   if (!image) return {};
 
   if (params.IsPostCropVignetteActive()) {
@@ -181,7 +151,7 @@ CDIBHandle CDevelopProcessor::RenderMode3(const CDIBHandle& source, const CDevel
     image = m_retouch.MendRedEyes(image, params, image->GetRect(), full->GetSize(), image->GetSize(), false);
     if (!image) return {};
   }
-  if (image == m_straightenedCache.image) image = CDIBFactory::GetInstance()->CopyDIB(image);
+  if (image == shaped) image = CDIBFactory::GetInstance()->CopyDIB(image);
   if (image) m_renderStatus = 1;
   return image;
 }
@@ -192,13 +162,7 @@ CDIBHandle CDevelopProcessor::RenderWholeFrame(CDIBHandle image, const CDevelopP
   const CDIBHandle source = image;
   CDevelopParams params = given;
   if (m_source.IsWarped(image)) image = m_source.Unwarp(image, stages.Next());
-  if (image && params.IsVignetteActive() && !(image->GetFlags() & kFlagBrightened))
-    image = ApplyVignette(image, params, image != source, stages.Next());
-  // Colours only: the shape comes later.
-  CDevelopParams colors = params;
-  colors.LensDistortion.bActive = 0;
-  if (image && NeedsLens(image, colors, true))
-    image = CorrectLens(image, colors, {.part = {{}, image->GetSize()}}, stages.Next());
+  if (image) image = m_shape.FinishFrame(image, params, image != source, stages.Next(2));
   if (!image) return {};
 
   if (params.IsCloneHealActive() && m_request.fullImage) {
@@ -209,7 +173,7 @@ CDIBHandle CDevelopProcessor::RenderWholeFrame(CDIBHandle image, const CDevelopP
     params.ReportTo(stages.Next());
     if (!PrepareLocalContrastImages(image, params)) return {};
   }
-  if (m_request.rawPath && m_request.finalRender && !LayMasksOnSensor(params, m_request.rawInfo)) return {};
+  if (m_request.rawPath && m_request.finalRender && !m_shape.LayMasksOnSensor(params)) return {};
   image = RenderTones(image, params,
                       {.wantsHistograms = m_request.histogramsWanted != 0, .leavesPostCropVignette = true},
                       stages.Next());

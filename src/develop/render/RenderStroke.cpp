@@ -56,7 +56,7 @@ CDIBHandle CDevelopProcessor::RenderMode4(const CDIBHandle& source, const CDevel
   RenderKey key = m_source.MakeKey(source);
   key.Add(region, params.PostCropVignette, strokes.Active, strokes.Strokes);
   AddTones(key, params);
-  AddShape(key, params);
+  m_shape.AddKey(key, params);
   StageProgress stages(given, 4);
   params.ReportTo(stages.Next());
   CDIBHandle image =

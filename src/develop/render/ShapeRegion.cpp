@@ -4,14 +4,12 @@
 
 #include "develop/corrections/DevelopGeometryMapper.h"
 #include "develop/corrections/RegionRects.h"
-#include "develop/render/ApplyDevelopProcessing.h"
-#include "develop/render/DevelopProcessor.h"
 #include "develop/render/PointFrame.h"
 #include "develop/render/RenderSteps.h"
+#include "develop/render/ShapeStage.h"
 #include "imaging/core/SaturateToInt.h"
 #include "imaging/processing/FlipRotate.h"
 #include "imaging/processing/Geometry.h"
-#include "imaging/scaling/ResampleDIB.h"
 
 namespace {
 
@@ -40,8 +38,7 @@ double GetColorReach(const CDevelopParams& params, SIZE source) {
 
 }  // namespace
 
-RECT CDevelopProcessor::GeometryReverseTransformROI(const CDevelopParams& params, SIZE source,
-                                                    const RECT& output) const {
+RECT ShapeStage::FindPart(const CDevelopParams& params, SIZE fullSize, const RECT& wanted) const {
   const RAWImageInfo& raw = m_request.rawInfo;
   const GeometryOptions options = {.rotation = m_request.rawPath ? raw.rotation : 0};
   CDevelopParams unbent = params;
@@ -49,35 +46,33 @@ RECT CDevelopProcessor::GeometryReverseTransformROI(const CDevelopParams& params
   PointFrame frame;
   // The lens filter leaves a part where it lies: it needs both, the pixels and their new places.
   for (const CDevelopParams* settings : {&params, static_cast<const CDevelopParams*>(&unbent)}) {
-    CDevelopGeometryMapper mapper(settings, source, options);
+    CDevelopGeometryMapper mapper(settings, fullSize, options);
     constexpr int kSteps = 16;
     auto at = [](int first, int end, int i) {
       return static_cast<int>(first + (int64_t{end} - 1 - first) * i / kSteps);
     };
     for (int i = 0; i <= kSteps; ++i) {
-      const int x = at(output.left, output.right, i), y = at(output.top, output.bottom, i);
-      for (POINT point : {POINT{x, output.top}, POINT{x, output.bottom - 1}, POINT{output.left, y},
-                          POINT{output.right - 1, y}})
+      const int x = at(wanted.left, wanted.right, i), y = at(wanted.top, wanted.bottom, i);
+      for (POINT point : {POINT{x, wanted.top}, POINT{x, wanted.bottom - 1}, POINT{wanted.left, y},
+                          POINT{wanted.right - 1, y}})
         frame.Include(mapper.MapPointsToSource(point));
     }
     if (!params.IsLensDistortionActive()) break;
   }
   // Room for rounding and for the pixels around a place.
-  const double margin = 4 + GetColorReach(params, source);
+  const double margin = 4 + GetColorReach(params, fullSize);
   frame.left -= margin, frame.top -= margin, frame.right += 1 + margin, frame.bottom += 1 + margin;
-  const RECT rect = frame.GetRect(source);
-  return m_request.rawPath && raw.flip ? FlipRect(rect, source.cy) : rect;
+  const RECT rect = frame.GetRect(fullSize);
+  return m_request.rawPath && raw.flip ? FlipRect(rect, fullSize.cy) : rect;
 }
 
-CDIBHandle CDevelopProcessor::ApplyGeometryToRegion(CDIBHandle image, const CDevelopParams& params,
-                                                    SIZE fullSize, const RECT& region, const RECT& wanted,
-                                                    bool inPlace) {
+CDIBHandle ShapeStage::ApplyToRegion(CDIBHandle image, const CDevelopParams& params, SIZE fullSize,
+                                     const RECT& place, const RECT& wanted, bool inPlace) {
   if (!image) return {};
   const bool isRaw = m_request.rawPath;
-  PicturePart part = {region, fullSize};
+  Part part = {place, fullSize};
   StageProgress stages(params, 4);
-  if (params.IsVignetteActive() && !(image->GetFlags() & kFlagBrightened))
-    image = ApplyVignette(image, params, inPlace, stages.Next(), &part.place, &part.whole);
+  image = EvenCorners(image, params, part, inPlace, stages.Next());
   if (image && isRaw && m_request.rawInfo.flip) {
     image = KeepFlags(FlipMirrorDIB(image, false, true), image);
     part.place = FlipRect(part.place, part.whole.cy);
@@ -120,33 +115,4 @@ CDIBHandle CDevelopProcessor::ApplyGeometryToRegion(CDIBHandle image, const CDev
     if (!image) return {};
   }
   return part.place == target ? image : CutOut(image, MakeRectRelative(part.place, target));
-}
-
-CDIBHandle CDevelopProcessor::ShapeRegion(const RECT& wanted, const CDevelopParams& given) {
-  const CDIBHandle source = m_request.fullImage;
-  const SIZE size = source->GetSize();
-  const RECT part = GeometryReverseTransformROI(given, size, m_retouch.Extend(wanted, given, size));
-  if (IsRectEmpty(&part)) return {};
-  CDevelopParams params = given;
-  StageProgress stages(given, 2);
-  CDIBHandle image = m_source.Cut(source, part, stages.Next());
-  params.ReportTo(stages.Next());
-  return ApplyGeometryToRegion(image, params, size, part, wanted, image != source);
-}
-
-CDIBHandle CDevelopProcessor::RenderOutputRegion(const CDevelopParams& params) {
-  const CDIBHandle &source = m_request.fullImage, &preview = m_request.previewImage;
-  if (!source || !preview) return {};
-  const SIZE full = source->GetSize(), shown = preview->GetSize();
-  const SIZE developed = GetDevelopedSize(full, 0, params, m_request);
-  const RECT region = IsRectEmpty(&m_request.region) ? preview->GetRect() : m_request.region;
-  auto scale = [](int at, int to, int from) { return SaturateToInt(double{1} * at * to / from); };
-  const RECT wanted = {scale(region.left, developed.cx, shown.cx), scale(region.top, developed.cy, shown.cy),
-                       scale(region.right, developed.cx, shown.cx),
-                       scale(region.bottom, developed.cy, shown.cy)};
-  if (IsRectEmpty(&wanted)) return {};
-  CDIBHandle image = ShapeRegion(wanted, params);
-  const SIZE size = GetRectSize(region);
-  if (image && image->GetSize() != size) image = KeepFlags(ResampleDIBSimple(image, size, 5), image);
-  return image;
 }
