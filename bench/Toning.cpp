@@ -9,7 +9,7 @@
 #include "bench/OpenCv.h"
 #include "bench/Photo.h"
 #include "develop/color/ColorLUTRows.h"
-#include "develop/render/DevelopProcessor.h"
+#include "develop/render/ToneStage.h"
 #include "imaging/analysis/LevelCounts.h"
 #include "imaging/core/ParallelRows.h"
 #include "imaging/core/Pixels.h"
@@ -47,10 +47,10 @@ void CompareDevelopment(const CDIBHandle& photo, const std::string& threads) {
   params.ToneCurves.Active = 1;
   params.ToneCurves.Curves[0].NodeCount = 3;
   params.ToneCurves.Curves[0].NodesX = {0, 0.4, 1}, params.ToneCurves.Curves[0].NodesY = {0, 0.5, 1};
-  const auto processor = std::make_unique<CDevelopProcessor>();
-  const auto develop = [&](const CDIBHandle& image) {
-    return processor->ApplyToneAndColor(image, params, {});
-  };
+  const DevelopRenderRequest request;
+  LightStage light(request);
+  ToneStage tones(request, light);
+  const auto develop = [&](const CDIBHandle& image) { return tones.ApplyStep(image, params, {}); };
 
   CDIBHandle ramp = NewDIB({.width = 256, .height = 1});
   for (int i = 0; i < 3 * 256; ++i) ramp->GetRow(0)[i] = static_cast<BYTE>(i / 3);

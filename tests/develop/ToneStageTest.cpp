@@ -1,4 +1,4 @@
-// Tones and colours of raw pictures and of others, as the processor's stage applies them.
+// Tones and colours of raw pictures and of others, as their stage applies them.
 #include <limits>
 #include <numeric>
 
@@ -8,6 +8,7 @@
 #include "imaging/conversion/ConvertDIB.h"
 #include "imaging/core/SaturateToInt.h"
 #include "tests/develop/SampleMosaics.h"
+#include "tests/develop/ToneStages.h"
 #include "tests/filters/FilterTest.h"
 #include "tests/filters/StopAtAnyCall.h"
 
@@ -184,19 +185,18 @@ CDIBHandle Crop(const CDIBHandle& image, const RECT& rect) {
 class ToneStageTest : public ImagingTest {
  protected:
   CDIBHandle Develop(const CDIBHandle& source, const CDevelopParams& params, const ToneStep& step = {}) {
-    if (params.IsLightingActive() && !processor->PrepareLocalContrastImages(whole ? whole : source, params))
+    if (params.IsLightingActive() && !stages->tones.PrepareSurroundings(whole ? whole : source, params))
       return {};
-    return processor->ApplyToneAndColor(source, params, step);
+    return stages->tones.ApplyStep(source, params, step);
   }
   void SetRequest(bool isRaw) {
     DevelopRenderRequest request;
     if (isRaw) request = MakeRequest(kRggb);
     request.histogramsWanted = 1;
-    processor = std::make_unique<CDevelopProcessor>();
-    processor->SetRenderRequest(request);
+    stages = std::make_unique<ToneStages>(request);
   }
 
-  std::unique_ptr<CDevelopProcessor> processor;
+  std::unique_ptr<ToneStages> stages;
   CDIBHandle whole;  // of which the source is a part
 };
 
@@ -210,16 +210,15 @@ TEST_F(ToneStageCorpus, ADemosaicedPhotographGetsItsColours) {
     CDemosaikParams demosaic = MakeDemosaikParams(mosaic, fields);
     const CDIBHandle camera = CDemosaik().Run(mosaic, &demosaic);
 
-    auto processor = std::make_unique<CDevelopProcessor>();
-    processor->SetRenderRequest(MakeRequest(*file));
-    const CDIBHandle once = processor->ApplyRawToneAndColor(camera, {}, {});
+    auto stages = std::make_unique<ToneStages>(MakeRequest(*file));
+    const CDIBHandle once = stages->tones.ApplyStep(camera, {}, {});
     ASSERT_TRUE(once);
     const double nearness = CompareToPhotograph(once, *file, [](const unsigned char* bgr) {
       return std::array{bgr[2] / 255., bgr[1] / 255., bgr[0] / 255.};
     });
     EXPECT_GT(nearness, file == &kSix ? 36 : 38) << file->name;
-    CDIBHandle twice = processor->ApplyRawToneAndColor(camera, {}, {.finishes = false});
-    twice = processor->ApplyRawToneAndColor(twice, {}, {.rendersCamera = false, .inPlace = true});
+    CDIBHandle twice = stages->tones.ApplyStep(camera, {}, {.finishes = false});
+    twice = stages->tones.ApplyStep(twice, {}, {.rendersCamera = false, .inPlace = true});
     EXPECT_TRUE(SamePixels(once, twice)) << file->name;
   }
 }
@@ -476,25 +475,25 @@ TEST_F(ToneStageTest, RefusesWhatItCannotRender) {
   for (const RECT& region :
        {RECT{-1, 0, 9, 9}, RECT{0, -1, 9, 9}, RECT{0, 0, width + 1, 9}, RECT{0, 0, 9, height + 1}}) {
     SetRequest(false);
-    EXPECT_FALSE(processor->ApplyToneAndColor(source, {}, {.region = region}));
+    EXPECT_FALSE(stages->tones.ApplyStep(source, {}, {.region = region}));
     SetRequest(true);
-    EXPECT_FALSE(processor->ApplyToneAndColor(other, {}, {.region = region}));
+    EXPECT_FALSE(stages->tones.ApplyStep(other, {}, {.region = region}));
   }
-  EXPECT_FALSE(processor->ApplyToneAndColor(source, {}, {})) << "no raw picture";
+  EXPECT_FALSE(stages->tones.ApplyStep(source, {}, {})) << "no raw picture";
   SetRequest(false);
-  EXPECT_FALSE(processor->ApplyToneAndColor({}, {}, {}));
-  EXPECT_FALSE(processor->ApplyToneAndColor(source, {}, {.fullSize = {width / 2, height}}));
+  EXPECT_FALSE(stages->tones.ApplyStep({}, {}, {}));
+  EXPECT_FALSE(stages->tones.ApplyStep(source, {}, {.fullSize = {width / 2, height}}));
   CDevelopParams params;
   params.m_dibOutput = other;
-  EXPECT_FALSE(processor->ApplyToneAndColor(source, params, {})) << "a result of another depth";
+  EXPECT_FALSE(stages->tones.ApplyStep(source, params, {})) << "a result of another depth";
   params.m_dibOutput = NewDIB({.width = width - 1, .height = height, .bits = 24});
-  EXPECT_FALSE(processor->ApplyToneAndColor(source, params, {})) << "a small one";
+  EXPECT_FALSE(stages->tones.ApplyStep(source, params, {})) << "a small one";
   params = {};
   params.Lighting = {.Active = 1, .Mode = 0, .Simple = {.Shadows = 1}};
-  EXPECT_FALSE(processor->ApplyToneAndColor(source, params, {})) << "no levels of the surroundings";
+  EXPECT_FALSE(stages->tones.ApplyStep(source, params, {})) << "no levels of the surroundings";
   Brush(params, {.Exposure = 1});
   params.Lighting = {}, params.TuningBrushes.SelectedEntry = 7;
-  EXPECT_FALSE(processor->ApplyToneAndColor(source, params, {}));
+  EXPECT_FALSE(stages->tones.ApplyStep(source, params, {}));
 }
 
 TEST_F(ToneStageTest, StopsAtAnyCall) {
@@ -505,7 +504,7 @@ TEST_F(ToneStageTest, StopsAtAnyCall) {
     params.Exposure = {.Active = 1, .Exposure = 0.5, .ClarityStrength = 0.5};
     ExpectToStopAtAnyCall([&](const Progress& progress) {
       params.ReportTo(progress);
-      return !processor->ApplyToneAndColor(source, params, {.wantsHistograms = true}).IsNull();
+      return !stages->tones.ApplyStep(source, params, {.wantsHistograms = true}).IsNull();
     });
   }
 }
@@ -521,8 +520,8 @@ TEST_F(ToneStageTest, HistogramsTellHowLevelsAreSpread) {
     params.ToneCurves.Curves[0].NodesX = {0, 1};
     ASSERT_TRUE(Develop(source, params, {.wantsHistograms = true}));
     const auto count = [](const LevelBins& bins) { return std::accumulate(bins.begin(), bins.end(), 0); };
-    const CHistogramSet &before = processor->GetHistogramBeforeCurves(),
-                        &after = processor->GetOutputHistogram();
+    const CHistogramSet &before = stages->tones.GetSpread().beforeCurves,
+                        &after = stages->tones.GetSpread().output;
     EXPECT_EQ(count(before.GetRedBins()), kSize.cx * kSize.cy) << kind.format;
     EXPECT_EQ(count(after.GetLuminanceBins()), kSize.cx * kSize.cy) << kind.format;
     EXPECT_LT(*std::ranges::max_element(before.GetRedBins()), 3000u) << kind.format;
@@ -553,7 +552,7 @@ TEST_F(ToneStageTest, SinglePixelsOfTheCameraGetThePicturesColours) {
   SetRequest(true);
   const CDIBHandle source = MakePicture(kFormat64);
   uint8_t bgr[3];
-  EXPECT_FALSE(processor->RenderRawPixel({}, bgr, true)) << "before there is a picture";
+  EXPECT_FALSE(stages->tones.RenderRawPixel({}, bgr, true)) << "before there is a picture";
   // Where channels end below white the two keep the light of different spaces.
   struct {
     double baseline;
@@ -562,12 +561,12 @@ TEST_F(ToneStageTest, SinglePixelsOfTheCameraGetThePicturesColours) {
   for (const auto& [baseline, distance] : rows) {
     DevelopRenderRequest request = MakeRequest(kRggb);
     request.rawInfo.renderParams.SetBaselineExposure(baseline);
-    processor->SetRenderRequest(request);
+    stages->request = request;
     const CDIBHandle picture = Develop(source, {});
     for (int x = 0; x < kSize.cx; x += 7) {
       const Rgba64 camera = PixelRow<Rgba64>(*source, 3)[x], expected = PixelRow<Rgba64>(*picture, 3)[x];
       ASSERT_TRUE(
-          processor->RenderRawPixel({camera.red, camera.green, camera.blue, camera.alpha}, bgr, true));
+          stages->tones.RenderRawPixel({camera.red, camera.green, camera.blue, camera.alpha}, bgr, true));
       EXPECT_NEAR(bgr[0], expected.blue / 256, distance) << x << ", " << baseline;
       EXPECT_NEAR(bgr[1], expected.green / 256, distance) << x << ", " << baseline;
       EXPECT_NEAR(bgr[2], expected.red / 256, distance) << x << ", " << baseline;
@@ -602,9 +601,7 @@ TEST_F(ToneStageTest, APaintedEntryChangesItsOwnPixelsAlone) {
 TEST_F(ToneStageTest, TheShownMaskIsPaintedOnceOverTheResult) {
   for (const Kind& kind : {Kind{kFormat24}, Kind{kFormat64}, Kind{kFormat64, true}}) {
     SetRequest(kind.isRaw);
-    DevelopRenderRequest request = processor->GetRenderRequest();
-    request.maskOverlay = 1;
-    processor->SetRenderRequest(request);
+    stages->request.maskOverlay = 1;
     CDIBHandle source = NewDIB(MakeShape(kind.format, kSize));
     for (int y = 0; y < kSize.cy; ++y) std::memset(source->GetRow(y), 0, source->GetStride());
     CDevelopParams params;
@@ -632,9 +629,7 @@ TEST_F(ToneStageTest, PixelsThatClipAreMarked) {
               {"raw, below white", {kFormat64, true}, 60000, false}};
   for (const auto& row : rows) {
     SetRequest(row.kind.isRaw);
-    DevelopRenderRequest request = processor->GetRenderRequest();
-    request.highlightSmoothing = 1;
-    processor->SetRenderRequest(request);
+    stages->request.highlightSmoothing = 1;
     const CDIBHandle source =
         NewDIB({.width = 1, .height = 1, .bits = row.kind.format == kFormat24 ? 24 : 64});
     std::memset(source->GetRow(0), row.level >> 8, 3);

@@ -2,11 +2,11 @@
 #include <cmath>
 
 #include "develop/render/ColorMatrix.h"
-#include "develop/render/DevelopProcessor.h"
+#include "develop/render/ToneStage.h"
 #include "imaging/core/SaturateToInt.h"
 
-bool CDevelopProcessor::RenderRawPixel(const std::array<uint16_t, 4>& camera, uint8_t bgr[3],
-                                       bool usesAsShotMultipliers) const {
+bool ToneStage::RenderRawPixel(const std::array<uint16_t, 4>& camera, uint8_t bgr[3],
+                               bool usesAsShotMultipliers) const {
   const RAWImageInfo& info = m_request.rawInfo;
   const RawColorTables& tables = m_rawRenderer.GetTables();
   const double gain = std::exp2(info.renderParams.GetBaselineExposure());

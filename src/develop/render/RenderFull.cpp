@@ -52,7 +52,7 @@ CDIBHandle CDevelopProcessor::ShapeWhole(CDIBHandle image, const CDevelopParams&
 // The surroundings of the shaped picture, or of the one that the request has for this.
 bool CDevelopProcessor::PrepareWholeLight(const CDIBHandle& image, const CDevelopParams& params) {
   const bool hasOwn = m_request.rawPath && m_request.lightingImage;
-  return PrepareLocalContrastImages(hasOwn ? m_request.lightingImage : image, params);
+  return m_tones.PrepareSurroundings(hasOwn ? m_request.lightingImage : image, params);
 }
 
 CDIBHandle CDevelopProcessor::RenderMode0(CDIBHandle image, const CDevelopParams& given) {
@@ -82,8 +82,8 @@ CDIBHandle CDevelopProcessor::RenderMode0(CDIBHandle image, const CDevelopParams
   }
 
   const ToneStep step = {.wantsHistograms = m_request.histogramsWanted != 0, .inPlace = inPlace};
-  if (hasTones || m_request.histogramsWanted) image = RenderTones(image, params, step, stages.Next(tones));
-  m_localContrast.ClearMinMaxDIBs();
+  if (hasTones || m_request.histogramsWanted) image = m_tones.Apply(image, params, step, stages.Next(tones));
+  m_light.ForgetSurroundings();
   if (!image) return {};
   inPlace = inPlace || hasTones;
 
@@ -102,32 +102,4 @@ CDIBHandle CDevelopProcessor::RenderMode0(CDIBHandle image, const CDevelopParams
   }
   m_renderStatus = 1;
   return image;
-}
-
-bool CDevelopProcessor::PrepareLocalContrastImages(const CDIBHandle& image, const CDevelopParams& params) {
-  if (!image) return false;
-  const CDIBHandle kept = m_localContrast.GetMaxDIB();
-  if (kept && kept->GetSize() == image->GetSize()) return true;
-
-  const bool isRaw = m_request.rawPath;
-  StageProgress stages(params, 5 + isRaw);
-  CDIBHandle plain = image;
-  if (isRaw) {
-    // As the picture looks without any settings.
-    CDevelopParams neutral;
-    neutral.ReportTo(stages.Next());
-    plain = ApplyToneAndColor(image, neutral, {});
-  }
-  if (!plain || !MakeEightBits(plain)) return false;
-
-  const bool hasResponse = params.Lighting.ResponseCurves;
-  const int radius = std::min(image->GetWidth(), image->GetHeight()) / 2;
-  m_localContrast.EnableCache(true);
-  m_localContrast.SetCreateHistograms(false);
-  m_localContrast.SetCollectOutputHistogram(false);
-  const LocalMinMaxSettings settings = {.minRadius = hasResponse ? radius : radius / 5,
-                                        .maxRadius = radius,
-                                        .mode = hasResponse ? kLevelsOfLuminance : kLevelsOfExtremes,
-                                        .weightModel = 2};
-  return m_localContrast.PrepareMinMaxDIBs(plain, settings, false, stages.Next(5));
 }

@@ -18,7 +18,7 @@ SIZE CDevelopProcessor::GetPartSize(const CDIBHandle& image) const {
 }
 
 CDIBHandle CDevelopProcessor::RenderMode1(const CDevelopParams& given) {
-  if (m_request.quality == 1 && !m_request.finalRender && m_lightHistogramsValid &&
+  if (m_request.quality == 1 && !m_request.finalRender && m_light.HasHistograms() &&
       !given.IsDetailActive(m_request))
     return SkipDraft();
   CDIBHandle image = m_request.previewImage;
@@ -29,11 +29,11 @@ CDIBHandle CDevelopProcessor::RenderMode1(const CDevelopParams& given) {
   StageProgress stages(params, 4);
   if (params.IsLightingActive() || m_request.autoLightCurve) {
     params.ReportTo(stages.Next());
-    if (!PrepareLocalContrastImages(image, params)) return {};
+    if (!m_tones.PrepareSurroundings(image, params)) return {};
   }
   const RECT region = IsRectEmpty(&m_request.region) ? image->GetRect() : m_request.region;
-  image = RenderTones(image, params, {.region = region, .wantsHistograms = m_request.histogramsWanted != 0},
-                      stages.Next());
+  image = m_tones.Apply(image, params, {.region = region, .wantsHistograms = m_request.histogramsWanted != 0},
+                        stages.Next());
   if (!image || (m_request.eightBitOutput && !MakeEightBits(image))) return {};
   if (params.IsRedEyeActive() && !m_request.interactiveBrush &&
       !(m_request.maskOverlay && params.HasTuningMask())) {
@@ -57,7 +57,7 @@ CDIBHandle CDevelopProcessor::RenderMode2(const CDIBHandle& source, const CDevel
   RenderKey key = m_source.MakeKey(source);
   key.Add(m_request.region, m_request.quality, given.PostCropVignette);
   m_retouch.AddKey(key, given);
-  AddTones(key, given);
+  m_tones.AddKey(key, given);
   m_shape.AddKey(key, given);
   CDevelopParams params = given;
   const bool isKept = m_previewDevelopedCache.Expect(std::move(key));
@@ -85,7 +85,7 @@ CDIBHandle CDevelopProcessor::RenderPreview(const CDIBHandle& source, const CDev
   StageProgress stages(params, 4);
   if (params.IsLightingActive()) {
     params.ReportTo(stages.Next());
-    if (!PrepareLocalContrastImages(m_request.previewImage, params)) return {};
+    if (!m_tones.PrepareSurroundings(m_request.previewImage, params)) return {};
   }
   CDIBHandle image = source;
   params.ReportTo(stages.Next());
@@ -100,7 +100,7 @@ CDIBHandle CDevelopProcessor::RenderPreview(const CDIBHandle& source, const CDev
   const RECT region = IsRectEmpty(&m_request.region) ? image->GetRect() : m_request.region;
   const ToneStep step = {
       .region = region, .wantsHistograms = m_request.histogramsWanted != 0, .fullSize = size};
-  image = RenderTones(image, params, step, stages.Next());
+  image = m_tones.Apply(image, params, step, stages.Next());
   if (!image || (m_request.eightBitOutput && !MakeEightBits(image))) return {};
   if (!params.IsRedEyeActive()) return image;
   params.ReportTo(stages.Next());
@@ -118,7 +118,7 @@ CDIBHandle CDevelopProcessor::RenderMode3(const CDIBHandle& source, const CDevel
   // Masks lie as the final picture does.
   if (m_request.rawPath && (params.HasActiveTuningAdjustments() || params.HasActiveDetailEntry()))
     key.Add(isFinal);
-  AddTones(key, params);
+  m_tones.AddKey(key, params);
   m_detail.AddKey(key, params);
   const bool isKept = m_developedCache.Expect(std::move(key));
   StageProgress stages(params, isKept ? 3 : 11);
@@ -171,12 +171,12 @@ CDIBHandle CDevelopProcessor::RenderWholeFrame(CDIBHandle image, const CDevelopP
   }
   if (params.IsLightingActive()) {
     params.ReportTo(stages.Next());
-    if (!PrepareLocalContrastImages(image, params)) return {};
+    if (!m_tones.PrepareSurroundings(image, params)) return {};
   }
   if (m_request.rawPath && m_request.finalRender && !m_shape.LayMasksOnSensor(params)) return {};
-  image = RenderTones(image, params,
-                      {.wantsHistograms = m_request.histogramsWanted != 0, .leavesPostCropVignette = true},
-                      stages.Next());
+  image = m_tones.Apply(image, params,
+                        {.wantsHistograms = m_request.histogramsWanted != 0, .leavesPostCropVignette = true},
+                        stages.Next());
   if (!image || (m_request.eightBitOutput && !MakeEightBits(image))) return {};
   if (params.IsDetailActive(m_request)) {
     params.ReportTo(stages.Next());

@@ -55,7 +55,7 @@ CDIBHandle CDevelopProcessor::RenderMode4(const CDIBHandle& source, const CDevel
 
   RenderKey key = m_source.MakeKey(source);
   key.Add(region, params.PostCropVignette, strokes.Active, strokes.Strokes);
-  AddTones(key, params);
+  m_tones.AddKey(key, params);
   m_shape.AddKey(key, params);
   StageProgress stages(given, 4);
   params.ReportTo(stages.Next());
@@ -109,9 +109,9 @@ CDIBHandle CDevelopProcessor::RenderLiveStroke(const CDIBHandle& source, const C
       ScalePOINT(&maskOffset, scale, scale);
     }
     // Earlier strokes may be what this one copies. They change the surroundings' levels for this time only.
-    if (areHidden) params.CloneHeal.Active = 1, m_localContrast.ClearMinMaxDIBs();
+    if (areHidden) params.CloneHeal.Active = 1, m_light.ForgetSurroundings();
     patch = RenderRegionBase(source, params, from, maskOffset);
-    if (areHidden) m_localContrast.ClearMinMaxDIBs();
+    if (areHidden) m_light.ForgetSurroundings();
   }
   const RECT place = MakeRectRelative(region, strokes.LiveStrokeRect);
   const CDIBHandle under = CutOut(base, place), over = CutOut(base, place);
@@ -143,12 +143,12 @@ CDIBHandle CDevelopProcessor::RenderRegionBase(CDIBHandle source, const CDevelop
     source = image;
   }
   params.ReportTo(stages.Next());
-  if (params.IsLightingActive() && !PrepareLocalContrastImages(source, params)) return {};
+  if (params.IsLightingActive() && !m_tones.PrepareSurroundings(source, params)) return {};
   const ToneStep step = {.region = region,
                          .wantsHistograms = m_request.histogramsWanted != 0,
                          .fullSize = GetPartSize(source),
                          .maskOffset = maskOffset};
-  CDIBHandle image = RenderTones(source, params, step, stages.Next());
+  CDIBHandle image = m_tones.Apply(source, params, step, stages.Next());
   if (image && m_request.eightBitOutput && !MakeEightBits(image)) return {};
   return image;
 }

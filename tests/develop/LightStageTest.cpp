@@ -2,6 +2,7 @@
 
 #include "develop/render/DevelopProcessor.h"
 #include "imaging/core/Pixels.h"
+#include "tests/develop/ToneStages.h"
 #include "tests/imaging/ImagingTest.h"
 
 namespace {
@@ -19,44 +20,43 @@ struct Kind {
                         {kFormat64, false, 3},
                         {kFormat64, true, 1}};
 
-class LightCurvePreparationTest : public ImagingTest {
+class LightStageTest : public ImagingTest {
  protected:
   // With its picture, whose surroundings are known.
-  std::unique_ptr<CDevelopProcessor> MakeProcessor(const Kind& kind) {
+  std::unique_ptr<ToneStages> MakeStages(const Kind& kind) {
     source = NewDIB(MakeShape(kind.format, kSize));  // dark, and black on the left
     const int bytes = kSize.cx * source->GetBytesPerPixel();
     for (int y = 0; y < kSize.cy; ++y)
       for (int i = 0; i < bytes; ++i) source->GetRow(y)[i] = static_cast<uint8_t>(i * 80 / bytes);
     DevelopRenderRequest request;
     request.rawPath = kind.isRaw, request.rawInfo.whiteLevel = 65535;
-    auto processor = std::make_unique<CDevelopProcessor>();
-    processor->SetRenderRequest(request);
-    EXPECT_TRUE(processor->PrepareLocalContrastImages(source, {}));
-    return processor;
+    auto stages = std::make_unique<ToneStages>(request);
+    EXPECT_TRUE(stages->tones.PrepareSurroundings(source, {}));
+    return stages;
   }
 
   CDIBHandle source;
 };
 
-TEST_F(LightCurvePreparationTest, EveryPixelCountsAgainstItsSurroundings) {
+TEST_F(LightStageTest, EveryPixelCountsAgainstItsSurroundings) {
   for (const Kind& kind : kKinds) {
-    const auto processor = MakeProcessor(kind);
+    const auto stages = MakeStages(kind);
     const LevelHistogram *dark = nullptr, *bright = nullptr;
-    EXPECT_FALSE(processor->GetLightHistograms(dark, bright));
-    ASSERT_TRUE(processor->UpdateLightHistograms(source, {})) << kind.format;
-    ASSERT_TRUE(processor->GetLightHistograms(dark, bright));
+    EXPECT_FALSE(stages->light.GetHistograms(dark, bright));
+    ASSERT_TRUE(stages->tones.CountLight(source, {})) << kind.format;
+    ASSERT_TRUE(stages->light.GetHistograms(dark, bright));
     EXPECT_EQ(std::accumulate(dark->begin(), dark->end(), 0U), kind.darkWeight * kPixels) << kind.format;
     EXPECT_EQ(std::accumulate(bright->begin(), bright->end(), 0U), 3 * kPixels) << kind.format;
     // They stay until something says that they are out of date: another picture isn't looked at.
     const LevelHistogram before = *dark;
-    EXPECT_TRUE(processor->UpdateLightHistograms(NewDIB({.width = 5, .height = 5}), {}));
+    EXPECT_TRUE(stages->tones.CountLight(NewDIB({.width = 5, .height = 5}), {}));
     EXPECT_EQ(*dark, before);
-    EXPECT_FALSE(processor->BuildLightHistograms(NewDIB({.width = 5, .height = 5}), {}));
+    EXPECT_FALSE(stages->light.CountLevels(NewDIB({.width = 5, .height = 5}), {}, 3, {}));
   }
 }
 
 // A photo without any black, darkened as far as none of it gets lost.
-TEST_F(LightCurvePreparationTest, BlackCornersOfStraightenedPhotosAreNotDark) {
+TEST_F(LightStageTest, BlackCornersOfStraightenedPhotosAreNotDark) {
   CDevelopParams params;
   params.Lighting = {.Active = 1, .Mode = 2, .StoredCurves = 0, .Advanced = {0, 0.8}};
   for (DIBPixelFormat format : {kFormat24, kFormat64}) {
@@ -83,14 +83,14 @@ TEST_F(LightCurvePreparationTest, BlackCornersOfStraightenedPhotosAreNotDark) {
 }
 
 // Dark surroundings count the brightest channel three times, bright ones each of the three.
-TEST_F(LightCurvePreparationTest, ColoursCountByTheirChannels) {
+TEST_F(LightStageTest, ColoursCountByTheirChannels) {
   const CDIBHandle orange = NewDIB({.width = kSize.cx, .height = kSize.cy});
   for (int y = 0; y < kSize.cy; ++y) std::fill_n(PixelRow<Bgr24>(*orange, y), kSize.cx, Bgr24{70, 120, 200});
-  CDevelopProcessor processor;
-  ASSERT_TRUE(processor.PrepareLocalContrastImages(orange, {}));
-  ASSERT_TRUE(processor.UpdateLightHistograms(orange, {}));
+  ToneStages stages;
+  ASSERT_TRUE(stages.tones.PrepareSurroundings(orange, {}));
+  ASSERT_TRUE(stages.tones.CountLight(orange, {}));
   const LevelHistogram *dark = nullptr, *bright = nullptr;
-  ASSERT_TRUE(processor.GetLightHistograms(dark, bright));
+  ASSERT_TRUE(stages.light.GetHistograms(dark, bright));
   const auto count = [](const LevelHistogram& histogram, int level) {
     uint32_t sum = 0;
     for (int row = 0; row < 256; ++row) sum += histogram[row * 256 + level];
@@ -101,19 +101,19 @@ TEST_F(LightCurvePreparationTest, ColoursCountByTheirChannels) {
 }
 
 // The curve wants the histogram of the bright surroundings first.
-TEST_F(LightCurvePreparationTest, AutomaticLightIsThatOfItsHistograms) {
+TEST_F(LightStageTest, AutomaticLightIsThatOfItsHistograms) {
   const CDIBHandle colored = NewDIB({.width = kSize.cx, .height = kSize.cy});
   for (int y = 0; y < kSize.cy; ++y)
     for (int x = 0; x < kSize.cx; ++x)
       PixelRow<Bgr24>(*colored, y)[x] = {static_cast<BYTE>(x), static_cast<BYTE>(40 + 2 * y),
                                          static_cast<BYTE>(220 - 3 * x)};
-  CDevelopProcessor processor;
-  ASSERT_TRUE(processor.PrepareLocalContrastImages(colored, {}));
+  ToneStages stages;
+  ASSERT_TRUE(stages.tones.PrepareSurroundings(colored, {}));
   CDevelopParams params;
   params.Lighting = {.Active = 1, .Mode = 2, .StoredCurves = 0, .Advanced = {0.6, 0.4, 0.9, 0.8}};
-  const CDIBHandle automatic = processor.ApplyToneAndColor(colored, params, {});
+  const CDIBHandle automatic = stages.tones.ApplyStep(colored, params, {});
   const LevelHistogram *dark = nullptr, *bright = nullptr;
-  ASSERT_TRUE(processor.GetLightHistograms(dark, bright));
+  ASSERT_TRUE(stages.light.GetHistograms(dark, bright));
   CLCELightCurve curve;
   curve.SetClippingModel(1);
   curve.SetHistograms(bright->data(), dark->data());
@@ -122,11 +122,11 @@ TEST_F(LightCurvePreparationTest, AutomaticLightIsThatOfItsHistograms) {
   params.Lighting.StoredCurves = 1;
   curve.GetBrighteningCurve(params.Lighting.BrighteningCurve);
   curve.GetDarkeningCurve(params.Lighting.DarkeningCurve);
-  EXPECT_TRUE(SamePixels(processor.ApplyToneAndColor(colored, params, {}), automatic));
+  EXPECT_TRUE(SamePixels(stages.tones.ApplyStep(colored, params, {}), automatic));
 }
 
-TEST_F(LightCurvePreparationTest, LightComesAsTheSettingsSay) {
-  const auto processor = MakeProcessor(kKinds[2]);
+TEST_F(LightStageTest, LightComesAsTheSettingsSay) {
+  const auto stages = MakeStages(kKinds[2]);
   const auto getMean = [](const CDIBHandle& image) {
     int64_t sum = 0;
     for (int y = 0; y < kSize.cy; ++y)
@@ -150,16 +150,16 @@ TEST_F(LightCurvePreparationTest, LightComesAsTheSettingsSay) {
   for (const auto& row : rows) {
     CDevelopParams params;
     params.Lighting = row.lighting;
-    const CDIBHandle lit = processor->ApplyToneAndColor(source, params, {});
+    const CDIBHandle lit = stages->tones.ApplyStep(source, params, {});
     ASSERT_TRUE(lit) << row.name;
     EXPECT_GT(getMean(lit), getMean(source) + row.more) << row.name;
     EXPECT_LT(getMean(lit), getMean(source) + (row.more < 0 ? 1 : 150)) << row.name;
   }
   CDevelopParams params;
   params.Lighting = {.Active = 1, .Mode = 5, .StoredCurves = 0};
-  EXPECT_FALSE(processor->PrepareLightCurve(source, params));
+  EXPECT_FALSE(stages->light.PrepareCurve(params.Lighting));
   params.Lighting.StoredCurves = 1;
-  EXPECT_TRUE(processor->PrepareLightCurve(source, params)) << "whatever the mode is";
+  EXPECT_TRUE(stages->light.PrepareCurve(params.Lighting)) << "whatever the mode is";
 }
 
 }  // namespace
