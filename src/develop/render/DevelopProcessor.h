@@ -84,8 +84,10 @@ class CDevelopProcessor : public TFilter<CDevelopProcessor, CDevelopParams> {
   // The request's region, or all, in the size of its preview.
   CDIBHandle RenderOutputRegion(const CDevelopParams& params);
 
-  // Drops what stages keep of other settings, or of another source.
-  void Expect(const CDevelopParams& params, const CDIBHandle& source);
+  // The mode whose way the request takes through the stages.
+  int ChooseRoad(const CDevelopParams& params) const;
+  // Drops what stages keep of another way, of other settings or of another source.
+  void Expect(int road, const CDevelopParams& params, const CDIBHandle& source);
 
   DevelopRenderRequest m_request;
   int m_renderStatus = 0;

@@ -32,7 +32,7 @@ CDIBHandle CDevelopProcessor::RenderRegionWhole(const RECT& region, const CDevel
   params.m_dibOutput.Release(), params.m_bInPlace = false;  // the source is the request's
   const CDIBHandle source = m_request.fullImage;
   const SIZE size = source->GetSize();
-  Expect(params, source);
+  Expect(0, params, source);
 
   RenderKey key = m_source.MakeKey(source);
   key.Add(region, params.PostCropVignette);
