@@ -17,8 +17,7 @@ class StageProgress;
 
 class CDevelopProcessor : public TFilter<CDevelopProcessor, CDevelopParams> {
  public:
-  static constexpr FilterInfo kInfo = {.formats = {kFormat24, kFormat64, kFormatGrey8, kFormatGrey16},
-                                       .alphaMode = kAlphaOpaque};
+  static constexpr FilterInfo kInfo = {.formats = ToneStage::kFormats, .alphaMode = kAlphaOpaque};
 
   CDevelopProcessor() = default;
   CDevelopProcessor(const CDevelopProcessor&) = delete;  // its stages refer to its request
