@@ -4,11 +4,12 @@
 
 #include "bench/Compare.h"
 #include "bench/OpenCv.h"
+#include "bench/Photo.h"
 #include "develop/detail/Demosaik.h"
 
 namespace {
 
-constexpr int kWidth = 6000, kHeight = 4000;
+constexpr int kWidth = bench::kPhotoWidth, kHeight = bench::kPhotoHeight;
 
 // Their functions on samples that no file was read for.
 class TheirMosaic : public LibRaw {
@@ -23,10 +24,14 @@ class TheirMosaic : public LibRaw {
       imgdata.idata.xtrans[i / 6][i % 6] = kSix[i / 6][i % 6] == 'R' ? 0 : kSix[i / 6][i % 6] == 'G' ? 1 : 2;
     for (int i = 0; i < 3; ++i) imgdata.color.rgb_cam[i][i] = 1;
     imgdata.image = static_cast<ushort(*)[4]>(calloc(size_t{kWidth} * kHeight, sizeof *imgdata.image));
-    uint32_t state = 1;
-    for (int i = 0; i < kWidth * kHeight; ++i) {
-      state = state * 1664525 + 1013904223;
-      imgdata.image[i][COLOR(i / kWidth, i % kWidth)] = state >> 18 | (i / 50 & 1) << 14;
+    const CDIBHandle photo = bench::LoadPhoto();
+    for (int y = 0; y < kHeight; ++y) {
+      const Bgr24* pixels = PixelRow<Bgr24>(*photo, y);
+      for (int x = 0; x < kWidth; ++x) {
+        const uint8_t colors[] = {pixels[x].red, pixels[x].green, pixels[x].blue};
+        const int color = COLOR(y, x);
+        imgdata.image[kWidth * y + x][color] = static_cast<ushort>(257 * colors[color]);
+      }
     }
   }
 
@@ -49,7 +54,13 @@ void Compare(const char* name, int code, unsigned filters, void (TheirMosaic::*t
   params.m_nEndRow = kHeight;
   bench::UseThreads(threads);
   omp_set_num_threads(threads);
-  CDIBHandle picture = CDemosaik().Run(ours, &params);
+  // The fourth word is nobody's colour.
+  auto takeColors = [](const CDIBHandle& picture) {
+    cv::Mat colors;
+    cv::cvtColor(bench::MatOver(picture), colors, cv::COLOR_BGRA2BGR);
+    return colors;
+  };
+  const cv::Mat ourColors = takeColors(CDemosaik().Run(ours, &params));
   (mosaic.*theirs)();
   bench::Compare({.name = std::string(name) + ", " + bench::NameThreads(threads),
                   .amount = 24,
@@ -57,7 +68,7 @@ void Compare(const char* name, int code, unsigned filters, void (TheirMosaic::*t
                   .ours = [&] { CDemosaik().Run(ours, &params); },
                   .peer = "LibRaw",
                   .theirs = [&] { (mosaic.*theirs)(); },
-                  .difference = bench::TellDifference(picture, mosaic.Copy())});
+                  .difference = bench::TellDifference(ourColors, takeColors(mosaic.Copy())) + " of 65535"});
 }
 
 }  // namespace

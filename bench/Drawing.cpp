@@ -40,15 +40,19 @@ void CompareHueAndSaturation(const CDIBHandle& photo) {
     });
   };
   theirs();
-  const CDIBHandle drawn = registered == S_OK ? ours() : CDIBHandle();
-  bench::Compare(
-      {.name = "ApplyD2DEffectToDIB, hue and saturation, software rasteriser",
-       .amount = 24,
-       .unit = "MP/s",
-       .ours = ours,
-       .peer = "OpenCV cvtColor",
-       .theirs = theirs,
-       .difference = drawn ? bench::TellDifference(bench::MatOver(drawn), to) : "NOTHING WAS DRAWN"});
+  std::string difference = "NOTHING WAS DRAWN";
+  if (const CDIBHandle drawn = registered == S_OK ? ours() : CDIBHandle()) {
+    cv::Mat colors = bench::MatOver(drawn);
+    if (colors.channels() == 4) cv::cvtColor(colors, colors, cv::COLOR_BGRA2BGR);
+    difference = bench::TellDifference(colors, to);
+  }
+  bench::Compare({.name = "ApplyD2DEffectToDIB, hue and saturation, software rasteriser",
+                  .amount = 24,
+                  .unit = "MP/s",
+                  .ours = ours,
+                  .peer = "OpenCV cvtColor",
+                  .theirs = theirs,
+                  .difference = difference});
 }
 
 // Of an uploaded photo, until it is drawn.

@@ -27,7 +27,8 @@ void Compare(int threads) {
   const cv::Rect part(box.left, 4000 - box.bottom, box.right - box.left, box.bottom - box.top);
   const cv::Mat whole = bench::MatOver(picture), to = whole(part), from = whole(part - cv::Point(0, 900)),
                 mask = bench::MatOver(params.m_dibSource)(part);
-  const cv::Point middle(part.width / 2, part.height / 2);
+  const cv::Rect used = cv::boundingRect(mask);
+  const cv::Point middle(used.x + used.width / 2, used.y + used.height / 2);
   cv::Mat healed;
   auto ours = [&] { CRepairBrush().Run(picture, &params); };
   auto theirs = [&] { cv::seamlessClone(from, to, mask, middle, healed, cv::NORMAL_CLONE); };
@@ -35,8 +36,8 @@ void Compare(int threads) {
   theirs(), ours();
   bench::Compare({.name = "heal a stroke of " + std::to_string(params.m_vecStroke.size()) +
                           " points, brush 200, " + bench::NameThreads(threads),
-                  .amount = 1,
-                  .unit = "strokes/s",
+                  .amount = static_cast<double>(params.m_vecStroke.size()),
+                  .unit = "points/s",
                   .ours = ours,
                   .peer = "OpenCV seamlessClone",
                   .theirs = theirs,
