@@ -122,6 +122,7 @@ int ConvertToJpeg(const char* path, const DWORD* limits, int, char* written, Hos
     Pixels pixels;
     CFailure failure = {CFailure::DamagedFile};
     auto read = [&] {
+      pixels = {};
       try {
         CHostPicture picture(photo);
         pixels = picture.Decode(size, [&](int percent) { return goOn(percent / 2); });

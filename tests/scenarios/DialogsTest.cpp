@@ -256,6 +256,26 @@ TEST_F(DialogsTest, WhatIsOutAlreadyGoesOutOnce) {
   }
 }
 
+TEST_F(DialogsTest, TheHostMayEndInMidUpload) {
+  GTEST_FLAG_SET(death_test_style, "threadsafe");
+  for (int i = 0; i < 100; ++i) AddPhoto(std::to_string(i) + ".jpg", {i % 4 ? 16 : 2100, 12});
+  StoreToken(kTwoMonths);
+  auto endInMidUpload = [&] {
+    // What the host itself has to put away comes last, and takes a while.
+    std::atexit([] { std::this_thread::sleep_for(200ms); });
+    NewAlbum("一");
+    m_user.Do("see a photo go", [this] {
+      const auto requests = m_service.GetRequests();
+      return !requests.empty() && requests.back().call == Call::Photo;
+    });
+    m_user.Do("end", []() -> bool { std::exit(0); });
+    Upload();
+  };
+  EXPECT_EXIT(endInMidUpload(), testing::ExitedWithCode(0), "");
+  std::filesystem::remove_all(m_folder.path + "/temporary");
+  std::filesystem::create_directory(m_folder.path + "/temporary");
+}
+
 TEST_F(DialogsTest, NothingIsSentWhileTheQuestionIsUp) {
   AddPhoto("long.jpg", {160, 120}, kLongPhoto);
   StoreToken(kTwoMonths);

@@ -65,7 +65,22 @@ void UploadUtil::BuildQueues() {
   m_conversion = std::move(conversion);
 }
 
+namespace {
+
+// A host may end in mid-upload, which takes away what the threads still use. Made with the first run, this
+// goes before all that is older.
+struct LatestRun {
+  ~LatestRun() {
+    if (auto running = upload.lock()) running->Stop(std::chrono::seconds(2));
+  }
+  std::weak_ptr<UploadUtil> upload;
+};
+
+}  // namespace
+
 void UploadUtil::Start(UploadPlan plan) {
+  static LatestRun s_latest;
+  s_latest.upload = weak_from_this();
   m_plan = std::move(plan);
   BuildQueues();
   {
