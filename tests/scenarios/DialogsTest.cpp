@@ -258,6 +258,7 @@ TEST_F(DialogsTest, WhatIsOutAlreadyGoesOutOnce) {
 
 TEST_F(DialogsTest, TheHostMayEndInMidUpload) {
   GTEST_FLAG_SET(death_test_style, "threadsafe");
+  setenv("ASAN_OPTIONS", "detect_leaks=0", 1);  // for that process: what is left in mid-work is no leak
   for (int i = 0; i < 100; ++i) AddPhoto(std::to_string(i) + ".jpg", {i % 4 ? 16 : 2100, 12});
   StoreToken(kTwoMonths);
   auto endInMidUpload = [&] {

@@ -207,6 +207,7 @@ TEST_F(FacebookAPITest, NothingWaitsOnceItIsCancelled) {
 // Threads go on until the last moment, and must find what they use.
 TEST_F(FacebookAPITest, TheHostMayEndWhileRequestsRun) {
   GTEST_FLAG_SET(death_test_style, "threadsafe");
+  setenv("ASAN_OPTIONS", "detect_leaks=0", 1);  // for that process: what is left in mid-work is no leak
   auto endMeanwhile = [&] {
     std::atomic<int> users = 0;
     auto ask = [&] {
