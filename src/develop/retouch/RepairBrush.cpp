@@ -140,9 +140,8 @@ bool CRepairBrush::Heal(const CDIBHandle& result, const CDIBHandle& source,
   const CDIBHandle texture = Make<CExtractTexture>(patch, {.m_nMeanBrightness = mean});
   if (!base || !stroke || !texture) return false;
 
-  // Without memory for it the texture keeps its shades.
   const CDIBHandle blurred = Blur(patch, diameter * 0.6);
-  if (blurred && !KeepFineTexture(*texture, *blurred, mean)) return false;
+  if (!blurred || !KeepFineTexture(*texture, *blurred, mean)) return false;
   const CDIBHandle healed = Make<CRepair>(patch, {.m_dibTexture = texture, .m_dibSmooth = base});
   return healed && CompositeWithMask(result, {}, healed, stroke, {.x = target.left, .y = target.top});
 }

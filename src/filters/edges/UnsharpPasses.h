@@ -60,7 +60,7 @@ bool Sharpen(const SharpenJob& job, const Progress& progress);
 bool SharpenFused16(const CDIB& source, const CDIB& output, const UnsharpMaskFields& params, int threads,
                     const Progress& progress);
 
-// The steepness of a picture of greys; the map is empty without memory. False when it is stopped.
+// The steepness of a picture of greys. False when it fails or is stopped.
 bool MakeSlopeMap(const CDIB& greys, CDIBHandle& map, const Progress& progress);
 
 // Takes back what was sharpened where the map is dark, or shows how much stays. A map of another size than
