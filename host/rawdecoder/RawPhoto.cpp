@@ -249,9 +249,11 @@ void CRawPhoto::WriteStretchedRow(int row, uint16_t* pixels) const {
   const int width = Data().sizes.width;
   const float most = *std::max_element(m_info.factors, m_info.factors + 3);
   const auto* colors = Data().image + size_t(width) * row;
-  for (int x = 0; x < width; ++x, pixels += 4)
+  for (int x = 0; x < width; ++x, pixels += 4) {
+    pixels[3] = 0;
     for (int i = 0; i < 3; ++i)
       pixels[i] = static_cast<uint16_t>(std::min(colors[x][i] * (most / m_info.factors[i]) + 0.5f, 65535.f));
+  }
 }
 
 void CRawPhoto::Decode(const IDP_DecodeParamsS& params, IDP_DecodeResultS& result) {
@@ -268,8 +270,9 @@ void CRawPhoto::Decode(const IDP_DecodeParamsS& params, IDP_DecodeResultS& resul
   Unpack();
 
   const uint32_t code = GetPatternCode();
-  const bool isHalf = (IsTwoByTwo(code) || m_isOblong) && params.width && params.height &&
-                      params.width <= GetWidth() / 2 && params.height <= GetHeight() / 2;
+  const bool hasCells = IsTwoByTwo(code) || (m_isOblong && Data().rawdata.iparams.filters);
+  const bool isHalf = hasCells && params.width && params.height && params.width <= GetWidth() / 2 &&
+                      params.height <= GetHeight() / 2;
   int width = isHalf ? m_width / 2 : m_width, height = isHalf ? m_height / 2 : m_height;
   if (m_isOblong) {
     Stretch(isHalf);

@@ -117,7 +117,7 @@ TEST_F(RawDecoder, OblongPixelsGiveThePictureItsShape) {
     CPicture picture(manager, "a.dng", row.file.Write());
     const IDP_ImageInfoS page = picture.GetInfo();
     EXPECT_EQ((SIZE{static_cast<LONG>(page.width), static_cast<LONG>(page.height)}), row.page);
-    for (bool isSmall : {true, false}) {
+    for (bool isSmall : {true, false, true}) {
       const Decoded decoded = Decode(picture, {.width = isSmall ? 20u : 0, .height = 10});
       ASSERT_TRUE(decoded.image);
       const SIZE size = decoded.image->GetSize(), whole = {row.page.cx, row.page.cy};
@@ -125,7 +125,7 @@ TEST_F(RawDecoder, OblongPixelsGiveThePictureItsShape) {
         EXPECT_EQ(size, row.small);
       else
         EXPECT_EQ(size, decoded.info.rotation % 180 ? (SIZE{whole.cy, whole.cx}) : whole);
-      EXPECT_EQ(decoded.info.sensor.patternCode, 0u);
+      EXPECT_EQ(decoded.info.sensor.halfSizeLevel, isSmall);
     }
   }
 }
