@@ -90,10 +90,17 @@ CDIBHandle CDevelopProcessor::RenderPreview(const CDIBHandle& source, const CDev
   CDIBHandle image = source;
   params.ReportTo(stages.Next());
   const bool isWarped = m_source.IsWarped(source) && m_request.fullImage && m_request.previewImage;
-  if (params.IsReshapingActive(m_request) || params.IsCloneHealActive() || isWarped)
-    image = RenderOutputRegion(params);
-  else if (params.IsGeometryActive(m_request))
+  if (params.IsReshapingActive(m_request) || params.IsCloneHealActive() || isWarped) {
+    // Made of the full image, which takes several times as long as its colours.
+    RenderKey key = m_source.MakeKey(source);
+    key.Add(m_request.region, m_request.quality, m_request.finalRender);
+    m_retouch.AddKey(key, params);
+    m_shape.AddKey(key, params);
+    if (!m_shapedPreviewCache.Expect(std::move(key))) m_shapedPreviewCache.image = RenderOutputRegion(params);
+    image = m_shapedPreviewCache.image;
+  } else if (params.IsGeometryActive(m_request)) {
     image = m_shape.Apply(source, params);
+  }
   if (!image) return {};
 
   const SIZE size = GetPartSize(image);
@@ -106,7 +113,7 @@ CDIBHandle CDevelopProcessor::RenderPreview(const CDIBHandle& source, const CDev
   params.ReportTo(stages.Next());
   const CDIBHandle &full = m_request.fullImage, &preview = m_request.previewImage;
   return m_retouch.MendRedEyes(image, params, region, (full ? full : source)->GetSize(),
-                               (preview ? preview : image)->GetSize(), true);
+                               (preview ? preview : image)->GetSize(), image != m_shapedPreviewCache.image);
 }
 
 CDIBHandle CDevelopProcessor::RenderMode3(const CDIBHandle& source, const CDevelopParams& given) {
