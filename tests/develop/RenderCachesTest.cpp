@@ -156,6 +156,8 @@ const Change kChanges[] = {
        j.params.RedEye.EyeSizes.push_back(0.1), j.params.RedEye.EyeDarkeningAmounts.push_back(0.5);
      }},
     {"final", [](Job& j) { j.request.finalRender = 1; }},
+    {"automatic light again",
+     [](Job& j) { j.params.Lighting.Mode = 2, j.params.Lighting.ResponseCurves = 0; }},
     {"8 bits", [](Job& j) { j.request.eightBitOutput = 1; }},
     {"and back", [](Job& j) { j.request.eightBitOutput = 0; }},
     {"coarser", [](Job& j) { j.request.renderScale = 0.5; }},
