@@ -46,11 +46,16 @@ TEST_F(DevelopRedEye, RedGoesAndHighlightsStay) {
       };
       At<Pixel>(eye, 52, 50) = grey(90);
       At<Pixel>(eye, 48, 50) = grey(255);
+      At<Pixel>(eye, 50, 52) = grey(102);
+      At<Pixel>(eye, 50, 52).red = level(153);
       const CDIBHandle mended = Make<CDevelopRedEye>(eye, OneEye(0.5, 0.5, 0.2));
       EXPECT_NEAR(At<Pixel>(mended, 50, 50).red, 32 * kUnit, kUnit);
       EXPECT_NEAR(At<Pixel>(mended, 50, 50).blue, 32 * kUnit, kUnit);
       EXPECT_EQ(At<Pixel>(mended, 52, 50), grey(90));
       EXPECT_EQ(At<Pixel>(mended, 48, 50), grey(255));
+      // A fifth of full colour is red by 0.7.
+      EXPECT_NEAR(At<Pixel>(mended, 50, 52).red, 64.2 * kUnit, 2 * kUnit);
+      EXPECT_NEAR(At<Pixel>(mended, 50, 52).blue, 56.9 * kUnit, 2 * kUnit);
       EXPECT_EQ(At<Pixel>(mended, 50, 80), At<Pixel>(eye, 50, 80)) << "beside the eye";
       // At 0.8 of the radius it still has some of its colour, and all of its light.
       const Pixel rim = At<Pixel>(mended, 50 + 22, 50);

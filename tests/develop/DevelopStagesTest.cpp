@@ -327,6 +327,28 @@ TEST_F(DevelopStages, NarrowPicturesHaveNoFringes) {
   }
 }
 
+// Purple that is dark at the left. So many columns lose some of their colour.
+TEST_F(DevelopStages, FringesAreAsWideAsTheirRadiusInThePicture) {
+  const CDIBHandle source = NewDIB({.width = 60, .height = 40, .bits = 64});
+  for (int y = 0; y < 40; ++y) {
+    std::fill_n(PixelRow<Rgba64>(*source, y), 30, Rgba64{8000, 1000, 10000, 0});
+    std::fill_n(PixelRow<Rgba64>(*source, y) + 30, 30, Rgba64{40000, 5000, 50000, 0});
+  }
+  CDevelopParams params;
+  params.ChromaticAberration = {.bActive = 1, .nDefringeStrength = 100, .nDefringeRadius = 10};
+  for (const auto& [scale, width] : {std::pair(1.0, 15), {0.25, 5}}) {
+    DevelopRenderRequest request;
+    request.rawPath = 1, request.rawInfo.whiteLevel = 65535;
+    request.renderScale = scale;
+    const CDIBHandle result = Develop(source, params, request), plain = Develop(source, {}, request);
+    ASSERT_TRUE(result && plain);
+    int changed = 0;
+    for (int x = 0; x < 60; ++x)
+      changed += PixelRow<Rgba64>(*result, 20)[x] != PixelRow<Rgba64>(*plain, 20)[x];
+    EXPECT_EQ(changed, width) << scale;
+  }
+}
+
 TEST_F(DevelopStages, StopWhenAsked) {
   CDevelopParams params;
   params.Rotation.Active = 1, params.Rotation.Rotate90 = 1, params.Rotation.StraightenAngle = 3;

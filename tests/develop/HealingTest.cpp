@@ -117,6 +117,33 @@ TEST_F(Healing, ScratchesGoAndTheGrainStays) {
   }
 }
 
+// With an edge, from 60 to 180, in one of the two areas. How much of its other side is seen beside it follows
+// from the widths of the blurs: a fifth of the brush for the ground, three fifths for what isn't grain.
+TEST_F(Healing, TheGroundIsSoftAndTheGrainIsFine) {
+  // The ground of wide strokes is made in a smaller picture.
+  for (const auto& [brush, tolerance] : {std::pair(120, 2), {160, 5}}) {
+    const int target = 3 * brush / 2, origin = 9 * brush / 2;
+    const struct {
+      const char* name;
+      int edge, beside;
+      double level;
+    } rows[] = {{"ground", target, brush / 10, 172.5}, {"grain", origin, brush / 5, 78.4}};
+    for (const auto& row : rows) {
+      const CDIBHandle picture = NewDIB(MakeShape(kFormat24, {6 * brush, 2 * brush}));
+      for (int y = 0; y < 2 * brush; ++y) {
+        std::fill_n(picture->GetRow(y), 3 * row.edge, BYTE{60});
+        std::fill_n(picture->GetRow(y) + 3 * row.edge, 3 * (6 * brush - row.edge), BYTE{180});
+      }
+      CRepairBrushParams params =
+          MakeHealing(*picture, {Line({target, 0}, {target, 2 * brush}), brush, 0, {origin - target, 0}});
+      const CDIBHandle healed = CRepairBrush().Run(picture, &params);
+      ASSERT_TRUE(healed);
+      EXPECT_NEAR(PixelRow<Bgr24>(*healed, brush)[target + row.beside].green, row.level, tolerance)
+          << row.name << ", " << brush;
+    }
+  }
+}
+
 TEST_F(Healing, WhatFailsLeavesThePictureAsItWas) {
   const HealingStroke stroke = {Line({40, 60}, {250, 130}), 20, 4, {0, 40}};
   const CDIBHandle picture = MakeGround(kFormat24), before = factory->CopyDIB(picture);

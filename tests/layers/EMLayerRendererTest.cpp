@@ -327,6 +327,22 @@ TEST_F(EMLayerRendererTest, LayersLieAsTheyAreTold) {
          s.SetLayerTransform(1, {1, 0, 0, 1, 2, 0});
        },
        "FF0000FF"},
+      {"a linked mask that comes in with its adjustment",
+       {kRed, kGreen},
+       [&](auto& s) {
+         s.SetLayerAdjustmentSettings(1, std::make_shared<CAdjustmentLayerInvertSettings>());
+         s.CreateLayerMask(1, false, false);
+         const CDIBHandle column = NewBlankDIB({.width = 3, .height = 2, .bits = 8});
+         for (int y = 0; y < 2; ++y) column->GetRow(y)[1] = 255;
+         s.AttachLinkedLayer({}, column, 100, 0);
+         s.SetLinkedLayerTransform(1, {1, 0, 0, 1, -1, 0});
+         s.SetLayerTransform(1, {-1, 0, 0, 1, 2, 0});
+       },
+       "FF00FFFF"},
+      {"nothing to dissolve into",
+       {kRed},
+       [](auto& s) { s.SetLayerBlendMode(0, 15), s.SetLayerOpacity(0, 50); },
+       "80FF0000"},
       {"none selected", {kRed, kBlue}, [](auto& s) { s.ClearCurrentFlags(); }, "none"},
   };
   for (auto& row : rows) {
