@@ -71,6 +71,20 @@ TEST_F(MainDialogTest, CopiesDontPileUpWhileTheServiceIsSlow) {
   EXPECT_EQ(m_host.CountFiles(), kPhotos);
 }
 
+TEST_F(MainDialogTest, CopiesThatFillTheDiskAreSentFirst) {
+  constexpr int kPhotos = 6;
+  for (int i = 0; i < kPhotos; ++i) m_host.Add("large" + std::to_string(i) + ".jpg");
+  FakeHost::s_room = kPhotos + 2;
+  Run({AlbumsAreThere(),
+       [&] {
+         m_service.isSlow = true;
+         SendMessageW(Item(IDC_ALBUMS), CB_SETCURSEL, 1, 0);
+       },
+       Click(IDC_UPLOAD), [&] { return FakeHost::s_refused > 0; }, [&] { m_service.isSlow = false; },
+       RunIsOver(), [&] { EXPECT_EQ(TextOf(Item(IDC_SUMMARY)), "所有图像上传成功。"); }, Click(IDC_STOP)});
+  EXPECT_EQ(m_host.CountFiles(), kPhotos);
+}
+
 TEST_F(MainDialogTest, MayGoInMidPhoto) {
   m_host.Add("a.jpg");
   m_host.Add("b.jpg");

@@ -98,6 +98,7 @@ class FakeHost {
  public:
   FakeHost() {
     s_folder = m_folder.path;
+    s_room = INT_MAX, s_refused = 0;
     callbacks.GetImageInfo = [](const char* path, HostImageInfo* info) {
       info->width = std::strstr(path, "large") ? 4000 : 1000;
       info->height = 800;
@@ -125,6 +126,7 @@ class FakeHost {
     callbacks.ConvertToJpeg = [](const char* path, const DWORD*, int, char* written, HostProgress progress,
                                  void* context) {
       if (!progress(context) || std::strstr(path, "broken")) return -1;
+      if (CountFiles() >= s_room) return ++s_refused, -1;
       std::string target = s_folder + "/converted-" + std::filesystem::path(path).stem().string() + ".jpg";
       if (std::strstr(path, "kept"))
         target = path;
@@ -145,9 +147,12 @@ class FakeHost {
     items.push_back(item);
   }
 
-  int CountFiles() const {
-    return static_cast<int>(std::distance(std::filesystem::directory_iterator(m_folder.path), {}));
+  static int CountFiles() {
+    return static_cast<int>(std::distance(std::filesystem::directory_iterator(s_folder), {}));
   }
+
+  // With so many files the disk is full.
+  static inline std::atomic<int> s_room, s_refused;
 
   HostCallbacks callbacks = {};
   std::vector<HostItem> items;

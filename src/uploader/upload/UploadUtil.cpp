@@ -245,6 +245,16 @@ void UploadUtil::ConvertFiles() {
   }
 }
 
+bool UploadUtil::HasCopies() {
+  std::lock_guard guard(m_queueLock);
+  return !m_tempFiles.empty() && !m_conversion.empty();  // without the latter all was given up
+}
+
+bool UploadUtil::AwaitNoCopies() {
+  while (MayGoOn() && HasCopies()) std::this_thread::sleep_for(std::chrono::milliseconds(20));
+  return MayGoOn();
+}
+
 bool UploadUtil::Convert(UploadFile& file) {
   std::u16string name = FileNameOf(file.originalPath);
   if (!FileExists(file.originalPath)) {
@@ -252,13 +262,18 @@ bool UploadUtil::Convert(UploadFile& file) {
     return false;
   }
   if (!MayGoOn()) return false;  // looking for a file may take long, too
-  constexpr DWORD kLimits[] = {kLargestSide, kLargestSide};
-  char written[MAX_PATH] = "";
-  int error = m_host.ConvertToJpeg(platform::Utf8(file.originalPath).c_str(), kLimits, 0, written,
-                                   ConversionProgress, this);
-  written[MAX_PATH - 1] = 0;
-  file.uploadPath = platform::Utf16(written);
-  bool isThere = error == 0 && *written && FileExists(file.uploadPath);
+  auto convert = [&] {
+    constexpr DWORD kLimits[] = {kLargestSide, kLargestSide};
+    char written[MAX_PATH] = "";
+    int error = m_host.ConvertToJpeg(platform::Utf8(file.originalPath).c_str(), kLimits, 0, written,
+                                     ConversionProgress, this);
+    written[MAX_PATH - 1] = 0;
+    file.uploadPath = platform::Utf16(written);
+    return error == 0 && *written && FileExists(file.uploadPath);
+  };
+  // Copies that wait for a slow service may be what fills the disk.
+  const bool hasCopies = HasCopies();
+  const bool isThere = convert() || (hasCopies && AwaitNoCopies() && convert());
   if (!isThere) {
     if (MayGoOn()) AddFailure(name, LoadUploaderText(IDS_CONVERT_FAILED));
   } else if (!IsSelected(file)) {
@@ -349,6 +364,7 @@ void UploadUtil::UploadFiles() {
       // What is wrong with one photo doesn't concern the others.
       AddFailure(FileNameOf(file.GetSource()), {});
     }
+    if (file.converted) DeleteTemporary(file.uploadPath);
   }
   if (!MayGoOn()) return;
   FailTheRest();
@@ -376,7 +392,6 @@ bool UploadUtil::UploadOne(UploadFile& file) {
     m_taken.emplace(album, file.item);
   }
   if (!MayGoOn()) return false;
-  if (file.converted) DeleteTemporary(file.uploadPath);
   switch (result) {
     case kServiceOk: PostMessageW(m_page, kSetProgress, 101, 0); return true;
     case kFileUnreadable: AddFailure(name, LoadUploaderText(IDS_READ_FAILED)); return true;

@@ -81,6 +81,8 @@ class UploadUtil : public IFacebookUploadCallback, public std::enable_shared_fro
   static unsigned UploadThreadProc(void* util);
   void ConvertFiles();
   bool Convert(UploadFile& file);
+  bool HasCopies();
+  bool AwaitNoCopies();
   void UploadFiles();
   bool PrepareAlbum();
   bool UploadOne(UploadFile& file);
