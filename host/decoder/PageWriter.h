@@ -2,7 +2,6 @@
 // in the layout that comes natural to it; what the caller asked for is made here.
 #pragma once
 
-#include <functional>
 #include <memory>
 #include <vector>
 

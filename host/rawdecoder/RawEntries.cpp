@@ -1,6 +1,5 @@
 // What the module for the raw pictures of cameras exports.
 #include <cstring>
-#include <new>
 
 #include "host/decoder/Failure.h"
 #include "host/rawdecoder/RawNames.h"

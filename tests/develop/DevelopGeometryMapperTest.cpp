@@ -1,7 +1,6 @@
 #include "develop/corrections/DevelopGeometryMapper.h"
 
 #include <cmath>
-#include <limits>
 
 #include "filters/geometry/Crop.h"
 #include "filters/geometry/DistortionCorrection.h"

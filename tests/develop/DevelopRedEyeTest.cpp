@@ -6,7 +6,6 @@
 #include "develop/render/RAWImageInfo.h"
 #include "filters/geometry/Crop.h"
 #include "imaging/core/Pixels.h"
-#include "imaging/processing/FlipRotate.h"
 #include "tests/filters/FilterTest.h"
 
 namespace {

@@ -14,7 +14,6 @@ struct SmallDng {
   uint16_t full = 65535;  // no sample is higher
   uint16_t orientation = 1;
   uint32_t pixelWidth = 2, pixelHeight = 2;
-  bool hasColors = true;  // the matrix that tells how the sensor sees them
   std::string description;
 
   // The sample of a cell, from the top left.
@@ -56,11 +55,10 @@ struct SmallDng {
         {50714, kShort, {black}},
         {50717, kShort, {white}},
         {50718, kRational, {pixelWidth, 2, pixelHeight, 2}},
+        {50721, kSRational, {11, 10, 0, 1, 0, 1, 0, 1, 1, 1, 0, 1, 0, 1, 0, 1, 9, 10}},
         {50728, kRational, {1, 2, 1, 1, 4, 5}},
         {50778, kShort, {21}},
     };
-    if (hasColors)
-      entries.push_back({50721, kSRational, {11, 10, 0, 1, 0, 1, 0, 1, 1, 1, 0, 1, 0, 1, 0, 1, 9, 10}});
     if (!description.empty()) {
       entries.push_back({270, kText, {description.begin(), description.end()}});
       entries.back().values.push_back(0);

@@ -6,7 +6,6 @@
 
 #include "imaging/core/DIBFactory.h"
 #include "imaging/core/ParallelRows.h"
-#include "imaging/core/Pixels.h"
 #include "imaging/core/SaturateToInt.h"
 #include "imaging/processing/RandomSequence.h"
 #include "imaging/processing/ValueCurves.h"

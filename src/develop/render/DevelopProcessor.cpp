@@ -1,6 +1,5 @@
 #include "develop/render/DevelopProcessor.h"
 
-#include "develop/render/DevelopQueries.h"
 #include "develop/render/RenderSteps.h"
 #include "imaging/core/DIBFactory.h"
 #include "imaging/core/DIBMasks.h"

@@ -1,7 +1,5 @@
 #include "develop/render/RawTonePass.h"
 
-#include <cmath>
-
 #include "develop/render/Defringe.h"
 
 namespace {

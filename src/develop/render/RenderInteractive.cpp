@@ -1,7 +1,6 @@
 // The roads for whoever renders one picture again and again while its settings change: the preview alone (1),
 // the preview with its geometry (2), and the whole frame while its user works on the shape (3).
 #include "develop/light/DevelopTuningPartIII.h"
-#include "develop/render/ApplyDevelopProcessing.h"
 #include "develop/render/DevelopProcessor.h"
 #include "develop/render/RenderSteps.h"
 #include "imaging/core/DIBFactory.h"

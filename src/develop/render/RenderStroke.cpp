@@ -1,6 +1,5 @@
 // While a stroke of the retouching tools is drawn: only its rectangle is rendered anew, and laid over what is
 // known of the rest.
-#include <cmath>
 #include <optional>
 
 #include "develop/corrections/LocalAdjustmentMaskSet.h"

@@ -7,9 +7,7 @@
 #include "develop/render/PointFrame.h"
 #include "develop/render/RenderSteps.h"
 #include "develop/render/ShapeStage.h"
-#include "imaging/core/SaturateToInt.h"
 #include "imaging/processing/FlipRotate.h"
-#include "imaging/processing/Geometry.h"
 
 namespace {
 

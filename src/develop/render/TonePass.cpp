@@ -2,8 +2,6 @@
 
 #include <cmath>
 
-#include "imaging/core/SaturateToInt.h"
-
 namespace {
 
 // What happens to the levels before colours are looked at. They may leave the range on the way.

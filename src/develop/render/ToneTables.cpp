@@ -1,5 +1,6 @@
 #include "develop/render/ToneTables.h"
 
+#include <array>
 #include <cmath>
 #include <numbers>
 

@@ -2,7 +2,6 @@
 // levels go up to `full`.
 #pragma once
 
-#include <array>
 #include <optional>
 #include <vector>
 

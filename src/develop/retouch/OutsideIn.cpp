@@ -5,7 +5,6 @@
 #include <span>
 
 #include "develop/retouch/StrokeCover.h"
-#include "filters/framework/ForRows.h"
 #include "filters/geometry/Crop.h"
 #include "foundation/system/DebugOutput.h"
 #include "imaging/core/Pixels.h"
