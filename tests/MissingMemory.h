@@ -1,4 +1,4 @@
-// Lets memory run out. To be included by one file of a test program.
+// Lets memory run out, and counts what is held. To be included by one file of a test program.
 #pragma once
 
 #include <dlfcn.h>
@@ -9,6 +9,8 @@
 // How many more blocks this thread gets, until it lacks all further ones or only the next.
 inline thread_local int t_blocksLeft = INT32_MAX;
 inline thread_local bool t_isOneMissing = false;
+// Those that it got, without those that it gave back.
+inline thread_local int t_blocksHeld = 0;
 
 void* operator new(size_t size) {
   static auto* allocate = reinterpret_cast<void* (*)(size_t)>(dlsym(RTLD_NEXT, "_Znwm"));
@@ -17,5 +19,13 @@ void* operator new(size_t size) {
     throw std::bad_alloc();
   }
   --t_blocksLeft;
+  ++t_blocksHeld;
   return allocate(size);
 }
+
+void operator delete(void* block) noexcept {
+  static auto* release = reinterpret_cast<void (*)(void*)>(dlsym(RTLD_NEXT, "_ZdlPv"));
+  if (block) --t_blocksHeld;
+  release(block);
+}
+void operator delete(void* block, size_t) noexcept { operator delete(block); }

@@ -8,6 +8,7 @@
 #include <cerrno>
 #include <cstdio>
 #include <filesystem>
+#include <memory>
 #include <random>
 
 #include "platform/Errors.h"
@@ -80,6 +81,7 @@ bool StagedFile::Commit(bool replace) {
 std::optional<std::string> ReadFileContent(const char16_t* path, size_t most) {
   HANDLE file = CreateFileW(path, GENERIC_READ, FILE_SHARE_READ, nullptr, OPEN_EXISTING, 0, nullptr);
   if (file == INVALID_HANDLE_VALUE) return {};
+  const std::unique_ptr<void, decltype(&CloseHandle)> own(file, &CloseHandle);
   std::string content;
   LARGE_INTEGER whole = {};
   GetFileSizeEx(file, &whole);
@@ -89,7 +91,6 @@ std::optional<std::string> ReadFileContent(const char16_t* path, size_t most) {
   BOOL isRead;
   auto next = [&] { return static_cast<DWORD>(std::min(sizeof buffer, most - content.size())); };
   while ((isRead = ReadFile(file, buffer, next(), &size, nullptr)) && size > 0) content.append(buffer, size);
-  CloseHandle(file);
   return isRead ? std::optional(std::move(content)) : std::nullopt;
 }
 

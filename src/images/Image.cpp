@@ -1,6 +1,8 @@
 #include "images/Image.h"
 
 #include <algorithm>
+#include <memory>
+#include <utility>
 
 #include "images/PageDecode.h"
 #include "images/PageImages.h"
@@ -20,11 +22,10 @@ constexpr DWORD kNotRead = 1, kInMemory = 2;
 std::vector<GUID> TakeKinds(DWORD flag, DWORD flags, int32_t count, HGLOBAL& block) {
   std::vector<GUID> kinds;
   if (!(flags & flag) || !block) return kinds;
-  if (auto* first = static_cast<const GUID*>(GlobalLock(block)); first && count > 0)
-    kinds.assign(first, first + std::min<size_t>(count, GlobalSize(block) / sizeof(GUID)));
-  GlobalUnlock(block);
-  GlobalFree(block);
-  block = nullptr;
+  const std::unique_ptr<void, decltype(&GlobalFree)> own(std::exchange(block, nullptr), &GlobalFree);
+  if (auto* first = static_cast<const GUID*>(GlobalLock(own.get())); first && count > 0)
+    kinds.assign(first, first + std::min<size_t>(count, GlobalSize(own.get()) / sizeof(GUID)));
+  GlobalUnlock(own.get());
   return kinds;
 }
 
@@ -120,12 +121,12 @@ int IImage::ReadPageInfo(int index) {
   if (!m_decoder) return kNotPossible;
   while (static_cast<int>(m_pages.size()) <= index) {
     if (!m_image) return kNotPossible;
+    auto page = std::make_unique<Page>();
     constexpr DWORD kWantsKinds = 0x800;
     IDP_PageInfoS info{.flags = kWantsKinds};
     int result = m_decoder->CallForImage(IDP_GetPageInfo, m_image, static_cast<DWORD>(m_pages.size()), &info);
     if (result < 0) return result;
 
-    auto page = std::make_unique<Page>();
     page->kinds = TakeKinds(kWantsKinds, info.flags, info.kindCount, info.kinds);
     if (UsesDevelopSize()) {
       if (!m_decoderSize.cx && !m_decoderSize.cy)

@@ -133,15 +133,16 @@ MediaMetadataItem& MediaMetadataItem::operator=(const MediaMetadataItem& other) 
   return *this;
 }
 
-TextEntry::TextEntry(const TextEntry& other) : key(other.key) {
-  if (other.count == 1) {
+// Where memory runs out between the texts, the destructor frees those that are there.
+TextEntry::TextEntry(const TextEntry& other) : TextEntry(other.key) {
+  if (other.count == 1)
     value.text = other.value.text ? Copy(other.value.text) : nullptr;
-  } else if (other.count > 1) {
-    value.texts = new char*[other.count];
-    std::transform(other.value.texts, other.value.texts + other.count, value.texts,
-                   [](const char* text) { return Copy(text ? text : ""); });
-  }
+  else if (other.count > 1)
+    value.texts = new char*[other.count]();
   count = std::max(other.count, 0);
+  if (count > 1)
+    std::transform(other.value.texts, other.value.texts + count, value.texts,
+                   [](const char* text) { return Copy(text ? text : ""); });
 }
 
 TextEntry& TextEntry::operator=(const TextEntry& other) {
@@ -154,17 +155,17 @@ TextEntry& TextEntry::operator=(const TextEntry& other) {
 }
 
 void TextEntry::SetValues(std::span<const std::string_view> texts, size_t limit) {
-  auto newValue = decltype(value){};
-  if (texts.size() == 1) {
-    newValue.text = Copy(CutUtf8(texts[0], limit));
-  } else if (texts.size() > 1) {
-    newValue.texts = new char*[texts.size()];
-    std::transform(texts.begin(), texts.end(), newValue.texts,
+  TextEntry made(key);
+  if (texts.size() == 1)
+    made.value.text = Copy(CutUtf8(texts[0], limit));
+  else if (texts.size() > 1)
+    made.value.texts = new char*[texts.size()]();
+  made.count = static_cast<int32_t>(texts.size());
+  if (made.count > 1)
+    std::transform(texts.begin(), texts.end(), made.value.texts,
                    [&](std::string_view text) { return Copy(CutUtf8(text, limit)); });
-  }
-  Clear();
-  count = static_cast<int32_t>(texts.size());
-  value = newValue;
+  std::swap(count, made.count);
+  std::swap(value, made.value);
 }
 
 void TextEntry::Clear() {

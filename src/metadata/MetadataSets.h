@@ -1,6 +1,9 @@
 // The metadata of one image page, in the order of its keys. Several items may share a key.
 #pragma once
 
+#include <memory>
+#include <utility>
+
 #include "foundation/Containers.h"
 #include "metadata/MetadataItems.h"
 
@@ -10,7 +13,7 @@ class MetadataSet : public STable<Item> {
   MetadataSet() { this->m_bOwnsItems = TRUE; }
   // Copies the chain, which may be null.
   explicit MetadataSet(const Item* chain) : MetadataSet() {
-    for (; chain; chain = chain->next) this->Add(new Item(*chain));
+    for (; chain; chain = chain->next) AddCopy(*chain);
     this->Sort();
   }
 
@@ -36,19 +39,26 @@ class MetadataSet : public STable<Item> {
 
   // Copies of all items for the caller, the last one first.
   Item* ToChain() const {
+    MetadataSet copies;
+    for (int i = 0; i < this->m_nCount; ++i) copies.AddCopy(*this->m_pItems[i]);
+    copies.m_bOwnsItems = FALSE;
     Item* head = nullptr;
-    for (int i = 0; i < this->m_nCount; ++i) {
-      auto* copy = new Item(*this->m_pItems[i]);
-      copy->next = head;
-      head = copy;
-    }
+    for (int i = 0; i < copies.m_nCount; ++i)
+      copies.m_pItems[i]->next = std::exchange(head, copies.m_pItems[i]);
     return head;
   }
 
   MetadataSet* Clone() const {
-    auto* clone = new MetadataSet;
-    for (int i = 0; i < this->m_nCount; ++i) clone->Add(new Item(*this->m_pItems[i]));
+    auto clone = std::make_unique<MetadataSet>();
+    for (int i = 0; i < this->m_nCount; ++i) clone->AddCopy(*this->m_pItems[i]);
     clone->Sort();
-    return clone;
+    return clone.release();
+  }
+
+ private:
+  void AddCopy(const Item& item) {
+    auto copy = std::make_unique<Item>(item);
+    this->Add(copy.get());
+    copy.release();
   }
 };
