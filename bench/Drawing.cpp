@@ -46,7 +46,7 @@ void CompareHueAndSaturation(const CDIBHandle& photo) {
     if (colors.channels() == 4) cv::cvtColor(colors, colors, cv::COLOR_BGRA2BGR);
     difference = bench::TellDifference(colors, to);
   }
-  bench::Compare({.name = "ApplyD2DEffectToDIB, hue and saturation, software rasteriser",
+  bench::Compare({.name = "ApplyD2DEffectToDIB, hue and saturation" + bench::NameDevice(),
                   .amount = 24,
                   .unit = "MP/s",
                   .ours = ours,
@@ -78,7 +78,7 @@ void CompareEffect(CDirect2DContextWrapper& wrapper, const CDIBHandle& photo, co
     theirs(from, to);
     difference = bench::TellDifference(bench::MatOver(wrapper.GetDIBFromD2DBitmap(target)), to);
   }
-  bench::Compare({.name = name + " of an uploaded photo, software rasteriser",
+  bench::Compare({.name = name + " of an uploaded photo" + bench::NameDevice(),
                   .amount = 24,
                   .unit = "MP/s",
                   .ours = draw,

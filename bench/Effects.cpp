@@ -57,7 +57,7 @@ void CompareEffect(CDirect2DContextWrapper& wrapper, const CDIBHandle& photo, co
     cv::cvtColor(bench::MatOver(result), drawn, cv::COLOR_BGRA2BGR);
     difference = bench::TellDifference(drawn, to);
   }
-  bench::Compare({.name = std::string(name) + ", software rasteriser",
+  bench::Compare({.name = name + bench::NameDevice(),
                   .amount = 24,
                   .unit = "MP/s",
                   .ours = ours,

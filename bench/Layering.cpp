@@ -78,13 +78,14 @@ void Compare(const std::shared_ptr<CDirect2DContextWrapper>& wrapper, const Laye
     });
   };
   theirs();
-  bench::Compare({.name = std::string("CompositeLayerD2D, ") + work.name + ", read back, software rasteriser",
-                  .amount = 24,
-                  .unit = "MP/s",
-                  .ours = ours,
-                  .peer = work.theirs == PIXMAN_OP_SRC ? "OpenCV multiply in memory" : "pixman in memory",
-                  .theirs = theirs,
-                  .difference = bench::TellDifference(bench::MatOver(ours()), result)});
+  bench::Compare(
+      {.name = std::string("CompositeLayerD2D, ") + work.name + ", read back" + bench::NameDevice(),
+       .amount = 24,
+       .unit = "MP/s",
+       .ours = ours,
+       .peer = work.theirs == PIXMAN_OP_SRC ? "OpenCV multiply in memory" : "pixman in memory",
+       .theirs = theirs,
+       .difference = bench::TellDifference(bench::MatOver(ours()), result)});
 }
 
 }  // namespace

@@ -32,7 +32,7 @@ CDIBHandle PaintInOil(const CDIBHandle& source) {
 void PaintTheirs(const cv::Mat& from, cv::Mat& to) { cv::xphoto::oilPainting(from, to, 6, 8); }
 
 CDIBHandle Spin(const CDIBHandle& source) { return CRadialBlur().Run(source); }
-// A row for each angle, in which pixels are mixed with those before them, and back.
+// A row for each angle, in which pixels are mixed with those behind them, and back.
 void SpinTheirs(const cv::Mat& from, cv::Mat& to) {
   constexpr int kAngles = 4096;
   static cv::Mat rays, wrapped, blurred;
@@ -40,7 +40,7 @@ void SpinTheirs(const cv::Mat& from, cv::Mat& to) {
   const double radius = std::hypot(kWidth, kHeight) / 2;
   cv::warpPolar(from, rays, {static_cast<int>(radius), kAngles}, centre, radius, cv::INTER_LINEAR);
   cv::copyMakeBorder(rays, wrapped, kAngles / 8, kAngles / 8, 0, 0, cv::BORDER_WRAP);
-  cv::blur(wrapped, blurred, {1, kAngles / 8}, {0, kAngles / 8 - 1});
+  cv::blur(wrapped, blurred, {1, kAngles / 8}, {0, 0});
   cv::warpPolar(blurred.rowRange(kAngles / 8, kAngles / 8 + kAngles), to, from.size(), centre, radius,
                 cv::INTER_LINEAR | cv::WARP_INVERSE_MAP);
 }
@@ -64,13 +64,16 @@ int main() {
       bench::UseThreads(threads);
       for (auto& row : rows) {
         row.theirs(from, to);
-        bench::Compare({.name = std::string(row.name) + ", " + bench::NameThreads(threads),
-                        .amount = 6,
-                        .unit = "MP/s",
-                        .ours = [&] { row.ours(source); },
-                        .peer = row.peer,
-                        .theirs = [&] { row.theirs(from, to); },
-                        .difference = bench::TellDifference(bench::MatOver(row.ours(source)), to)});
+        // Circles that leave the picture end there in ours, and go on in black in theirs.
+        const cv::Rect middle(kWidth / 2 - 700, kHeight / 2 - 700, 1400, 1400);
+        bench::Compare(
+            {.name = std::string(row.name) + ", " + bench::NameThreads(threads),
+             .amount = 6,
+             .unit = "MP/s",
+             .ours = [&] { row.ours(source); },
+             .peer = row.peer,
+             .theirs = [&] { row.theirs(from, to); },
+             .difference = bench::TellDifference(bench::MatOver(row.ours(source))(middle), to(middle))});
       }
     }
   }

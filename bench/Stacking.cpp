@@ -46,13 +46,14 @@ void CompareWhole(CEMLayerRenderer& renderer, const std::vector<CDIBHandle>& ima
   cv::Mat result(kHeight, kWidth, CV_8UC4);
   auto theirs = [&] { MultiplyAndScreen(images, result); };
   theirs();
-  bench::Compare({.name = "four layers over a photo: multiply, screen, multiply, screen; software rasteriser",
-                  .amount = 24,
-                  .unit = "MP/s",
-                  .ours = ours,
-                  .peer = "OpenCV multiply in memory",
-                  .theirs = theirs,
-                  .difference = bench::TellDifference(bench::MatOver(ours()), result)});
+  bench::Compare(
+      {.name = "four layers over a photo: multiply, screen, multiply, screen" + bench::NameDevice(),
+       .amount = 24,
+       .unit = "MP/s",
+       .ours = ours,
+       .peer = "OpenCV multiply in memory",
+       .theirs = theirs,
+       .difference = bench::TellDifference(bench::MatOver(ours()), result)});
 }
 
 void TimeViews(CEMLayerRenderer& renderer, CEMMultiLayerManager& stack) {
