@@ -2,7 +2,6 @@
 
 #include <csetjmp>
 #include <csignal>
-#include <cstdlib>
 #include <iterator>
 #include <memory>
 #include <mutex>

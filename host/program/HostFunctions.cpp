@@ -133,8 +133,12 @@ int ConvertToJpeg(const char* path, const DWORD* limits, int, char* written, Hos
         return false;
       }
     };
-    if (!platform::ReadSettled(platform::DrivePath(photo).c_str(), read, [&] { return goOn(0); }))
-      throw failure;
+    auto mayWait = [&] {
+      const bool isWanted = goOn(0);
+      if (!isWanted) failure = {CFailure::Cancelled};
+      return isWanted;
+    };
+    if (!platform::ReadSettled(platform::DrivePath(photo).c_str(), read, mayWait)) throw failure;
     const std::string target = MakeTemporaryFile(photo);
     WriteJpeg(pixels, target, [&](int percent) { return goOn(50 + percent / 2); });
     std::strcpy(written, platform::Utf8(platform::DrivePath(target)).c_str());

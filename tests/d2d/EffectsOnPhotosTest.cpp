@@ -1,7 +1,6 @@
 // What effects of several steps make of whole photos.
 #include <cmath>
 #include <cstdlib>
-#include <fstream>
 #include <functional>
 #include <random>
 

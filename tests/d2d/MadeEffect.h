@@ -3,8 +3,6 @@
 
 #include <gtest/gtest.h>
 
-#include <cmath>
-
 #include "tests/d2d/EffectRecorder.h"
 
 using Values = std::vector<float>;

@@ -9,7 +9,6 @@
 #include "host/program/ScriptedUser.h"
 #include "platform/dialog/MessageBox.h"
 #include "platform/modules/Modules.h"
-#include "platform/text/Unicode.h"
 #include "platform/window/Input.h"
 #include "platform/window/Messages.h"
 #include "platform/window/Windows.h"

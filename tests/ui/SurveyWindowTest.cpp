@@ -7,7 +7,6 @@
 #include <thread>
 
 #include "d2d/Direct2DUtils.h"
-#include "foundation/text/ResourceStrings.h"
 #include "imaging/core/DIBFactory.h"
 #include "layers/EMLayerRenderer.h"
 #include "platform/Setup.h"
@@ -16,7 +15,6 @@
 #include "platform/gdi/Shapes.h"
 #include "platform/window/Input.h"
 #include "platform/window/InputEvents.h"
-#include "resources/NavigatorNumbers.h"
 #include "tests/PhotoView.h"
 #include "tests/TempFolder.h"
 #include "tests/TestWindows.h"

@@ -1,6 +1,5 @@
 #include "foundation/system/DebugOutput.h"
 
-#include <algorithm>
 #include <exception>
 #include <iterator>
 #include <new>
