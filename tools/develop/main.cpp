@@ -7,8 +7,10 @@
 #include <filesystem>
 #include <fstream>
 #include <iterator>
+#include <optional>
 
 #include "develop/render/ApplyDevelopProcessing.h"
+#include "develop/settings/DevelopDocument.h"
 #include "develop/settings/DevelopParams.h"
 #include "images/Image.h"
 #include "images/PageDecode.h"
@@ -62,23 +64,35 @@ bool SavePng(const CDIBHandle& picture, const char* file) {
   return png_image_write_to_file(&png, file, 0, colors->GetRow(0), -colors->GetStride(), nullptr) != 0;
 }
 
-bool Develop(const char* photo, const std::string& settings, const LocalMasks& masks, const char* result) {
+// Null when the file holds none.
+std::optional<std::u16string> ReadSettings(const char* path) {
+  if (!*path) return u"";
+  std::ifstream file(path, std::ios::binary);
+  const std::u16string document = platform::Utf16(std::string(std::istreambuf_iterator<char>(file), {}));
+  CDevelopParams params;
+  DevelopEnableMask mask;
+  return ReadDevelopSettings(document, params, mask) ? std::optional(document) : std::nullopt;
+}
+
+CDIBHandle Develop(const char* photo, const std::u16string& settings, const LocalMasks& masks) {
   IImage image(PathOf(photo).c_str());
-  if (!image.Decode({.deep = true, .rawInfoWanted = true})) return false;
+  if (!image.Decode({.deep = true, .rawInfoWanted = true})) return {};
   std::array<float, 4> white{};
   image.GetRawFactors(white.data());
   const bool isRaw = image.IsRawImage();
-  const std::u16string document = platform::Utf16(settings);
-  const CDIBHandle developed =
-      ApplyDevelopProcessing(image.GetPageBestImage(0), {.settings = document.c_str(),
-                                                         .eightBitOutput = true,
-                                                         .localMasks = &masks,
-                                                         .maskState = isRaw,  // turned upright already
-                                                         .isRaw = isRaw,
-                                                         .asShotMultipliers = white,
-                                                         .rawInfo = &image.GetRawInfo(),
-                                                         .cameraCurves = image.GetRawText()});
-  return developed && SavePng(developed, result);
+  return ApplyDevelopProcessing(image.GetPageBestImage(0), {.settings = settings.c_str(),
+                                                            .eightBitOutput = true,
+                                                            .localMasks = &masks,
+                                                            .maskState = isRaw,  // turned upright already
+                                                            .isRaw = isRaw,
+                                                            .asShotMultipliers = white,
+                                                            .rawInfo = &image.GetRawInfo(),
+                                                            .cameraCurves = image.GetRawText()});
+}
+
+int Fail(const char* file, const char* reason) {
+  std::fprintf(stderr, "%s: %s\n", file, reason);
+  return 1;
 }
 
 }  // namespace
@@ -91,16 +105,13 @@ int main(int count, char** arguments) {
   CStartedLibrary library;
   PlugInManager::Get().RegisterPlugIn(kDecoderPlugIns, u"ID_Dravik.qpx");
   LocalMasks masks;
-  for (int i = 4; i < count; ++i) {
-    if (AddMask(arguments[i], masks)) continue;
-    std::fprintf(stderr, "%s: no such group, or no mask that can be read\n", arguments[i]);
-    return 1;
-  }
-  std::ifstream file(arguments[2], std::ios::binary);
-  const std::string settings(std::istreambuf_iterator<char>(file), {});
-  if ((*arguments[2] && !file) || !Develop(arguments[1], settings, masks, arguments[3])) {
-    std::fprintf(stderr, "%s: can't be developed\n", arguments[1]);
-    return 1;
-  }
+  for (int i = 4; i < count; ++i)
+    if (!AddMask(arguments[i], masks))
+      return Fail(arguments[i], "no such group, or no mask that can be read");
+  const auto settings = ReadSettings(arguments[2]);
+  if (!settings) return Fail(arguments[2], "no settings that can be read");
+  const CDIBHandle developed = Develop(arguments[1], *settings, masks);
+  if (!developed) return Fail(arguments[1], "can't be developed");
+  if (!SavePng(developed, arguments[3])) return Fail(arguments[3], "can't be written");
   return 0;
 }
