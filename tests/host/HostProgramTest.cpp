@@ -1,5 +1,10 @@
 // What the host program does for its plug-ins, with small photos of every kind.
+#ifdef __SANITIZE_ADDRESS__
+#include <sanitizer/lsan_interface.h>
+#endif
+
 #include <cstring>
+#include <optional>
 
 #include "host/decoder/Failure.h"
 #include "host/program/HostFunctions.h"
@@ -180,15 +185,20 @@ TEST_F(HostProgramTest, DamagedRawPhotosAreNoPictures) {
   std::string strange =
       SmallDng{.width = 50, .height = 40, .pattern = "121101010212121101101121212010101121", .patternSide = 6}
           .Write();
-  ReplaceEntry(strange, 33421, {33421, kShort, 2, 6 << 16 | 5});  // the library crashes
+  ReplaceEntry(strange, 33421, {33421, kShort, 2, 6 << 16 | 5});
   const struct {
     const char* name;
     std::string content;
+    bool crashesLibrary = false;
   } rows[] = {{"giant.dng", MakeGiantDng()},
-              {"strange.dng", strange},
+              {"strange.dng", strange, true},
               {"circle.CR3", MakeCircle()},
               {"cut.NEF", sound.substr(0, sound.size() / 2)}};
   for (auto& row : rows) {
+#ifdef __SANITIZE_ADDRESS__
+    std::optional<__lsan::ScopedDisabler> leavesWhatItHeld;
+    if (row.crashesLibrary) leavesWhatItHeld.emplace();
+#endif
     const std::string photo = m_folder.path + "/" + row.name;
     tests::WriteText(photo, row.content);
     EXPECT_EQ(FindPictureFormat(photo), 0u) << row.name;
