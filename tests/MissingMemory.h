@@ -23,6 +23,15 @@ void* operator new(size_t size) {
   return allocate(size);
 }
 
+// As the standard library has it; the address sanitizer's own would not be counted.
+void* operator new(size_t size, const std::nothrow_t&) noexcept {
+  try {
+    return operator new(size);
+  } catch (const std::bad_alloc&) {
+    return nullptr;
+  }
+}
+
 void operator delete(void* block) noexcept {
   static auto* release = reinterpret_cast<void (*)(void*)>(dlsym(RTLD_NEXT, "_ZdlPv"));
   if (block) --t_blocksHeld;
