@@ -5,6 +5,7 @@
 #include "bench/Compare.h"
 #include "bench/OpenCv.h"
 #include "bench/Photo.h"
+#include "develop/detail/CFAPattern.h"
 #include "develop/detail/Demosaik.h"
 
 namespace {
@@ -19,9 +20,8 @@ class TheirMosaic : public LibRaw {
     imgdata.sizes.height = imgdata.sizes.iheight = imgdata.sizes.raw_height = kHeight;
     imgdata.idata.filters = filters;
     imgdata.idata.colors = 3;
-    constexpr char kSix[6][7] = {"GBGGRG", "RGRBGB", "GBGGRG", "GRGGBG", "BGBRGR", "GRGGBG"};
     for (int i = 0; i < 36; ++i)
-      imgdata.idata.xtrans[i / 6][i % 6] = kSix[i / 6][i % 6] == 'R' ? 0 : kSix[i / 6][i % 6] == 'G' ? 1 : 2;
+      imgdata.idata.xtrans[i / 6][i % 6] = static_cast<char>(cfa_colour_at(kCFA6x6, i / 6, i % 6));
     for (int i = 0; i < 3; ++i) imgdata.color.rgb_cam[i][i] = 1;
     imgdata.image = static_cast<ushort(*)[4]>(calloc(size_t{kWidth} * kHeight, sizeof *imgdata.image));
     const CDIBHandle photo = bench::LoadPhoto();

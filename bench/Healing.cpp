@@ -1,5 +1,5 @@
 // A long stroke of a wide brush on a picture of 24 megapixels at 24 bits is healed with what lies 900 rows
-// away.
+// away. The peer knows one thread, so that all of ours have a time in place of a ratio.
 #include <cmath>
 #include <opencv2/photo.hpp>
 
@@ -16,7 +16,8 @@ HealingStroke MakeCurve() {
   return stroke;
 }
 
-void Compare(int threads) {
+void Compare() {
+  const int all = platform::GetMaxWorkers();
   const CDIBHandle picture = bench::MakeNoise(6000, 4000, 24);
   CRepairBrushParams params = MakeHealing(*picture, MakeCurve());
   params.m_bInPlace = true;
@@ -32,23 +33,25 @@ void Compare(int threads) {
   cv::Mat healed;
   auto ours = [&] { CRepairBrush().Run(picture, &params); };
   auto theirs = [&] { cv::seamlessClone(from, to, mask, middle, healed, cv::NORMAL_CLONE); };
-  bench::UseThreads(threads);
+  const std::string name =
+      "heal a stroke of " + std::to_string(params.m_vecStroke.size()) + " points, brush 200, ";
+  bench::UseThreads(1);
   theirs(), ours();
-  bench::Compare({.name = "heal a stroke of " + std::to_string(params.m_vecStroke.size()) +
-                          " points, brush 200, " + bench::NameThreads(threads),
+  bench::Compare({.name = name + bench::NameThreads(1),
                   .amount = static_cast<double>(params.m_vecStroke.size()),
                   .unit = "points/s",
                   .ours = ours,
                   .peer = "OpenCV seamlessClone",
                   .theirs = theirs,
                   .difference = bench::TellDifference(to, healed)});
+  bench::UseThreads(all);
+  bench::TellTime(name + bench::NameThreads(all), ours);
 }
 
 }  // namespace
 
 int main() {
   CDIBFactory::Startup();
-  const int all = platform::GetMaxWorkers();
-  for (int threads : {1, all}) Compare(threads);
+  Compare();
   CDIBFactory::Shutdown();
 }

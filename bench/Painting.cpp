@@ -32,16 +32,20 @@ CDIBHandle PaintInOil(const CDIBHandle& source) {
 void PaintTheirs(const cv::Mat& from, cv::Mat& to) { cv::xphoto::oilPainting(from, to, 6, 8); }
 
 CDIBHandle Spin(const CDIBHandle& source) { return CRadialBlur().Run(source); }
-// A row for each angle, in which pixels are mixed with those behind them, and back.
+// A row for each angle, in which pixels are mixed with those behind them, and back. Ours reads a circle in
+// steps of 0.4 pixels, so that its 45 degrees are an arc of 18.
 void SpinTheirs(const cv::Mat& from, cv::Mat& to) {
-  constexpr int kAngles = 4096;
+  constexpr int kAngles = 4096, kArc = kAngles * 18 / 360;
   static cv::Mat rays, wrapped, blurred;
   const cv::Point2f centre(kWidth / 2.0f, kHeight / 2.0f);
   const double radius = std::hypot(kWidth, kHeight) / 2;
   cv::warpPolar(from, rays, {static_cast<int>(radius), kAngles}, centre, radius, cv::INTER_LINEAR);
-  cv::copyMakeBorder(rays, wrapped, kAngles / 8, kAngles / 8, 0, 0, cv::BORDER_WRAP);
-  cv::blur(wrapped, blurred, {1, kAngles / 8}, {0, 0});
-  cv::warpPolar(blurred.rowRange(kAngles / 8, kAngles / 8 + kAngles), to, from.size(), centre, radius,
+  cv::copyMakeBorder(rays, wrapped, kArc, kArc, 0, 0, cv::BORDER_WRAP);
+  blurred.create(wrapped.size(), wrapped.type());
+  bench::InBands(wrapped.cols, [&](cv::Range columns) {
+    cv::blur(wrapped.colRange(columns), blurred.colRange(columns), {1, kArc}, {0, 0});
+  });
+  cv::warpPolar(blurred.rowRange(kArc, kArc + kAngles), to, from.size(), centre, radius,
                 cv::INTER_LINEAR | cv::WARP_INVERSE_MAP);
 }
 
