@@ -73,10 +73,10 @@ void DecodeJpeg(const std::vector<BYTE>& file, unsigned part, cv::Mat& picture) 
   jpeg_destroy_decompress(&info);
 }
 
-void MakeVipsThumbnail(std::vector<BYTE>& file, int box) {
+bench::VipsPixels MakeVipsThumbnail(std::vector<BYTE>& file, int box) {
   VipsImage* picture = nullptr;
   vips_thumbnail_buffer(file.data(), file.size(), &picture, box, nullptr);
-  bench::TakePixels(picture);
+  return bench::TakePixels(picture);
 }
 
 void DecodeInSteps(IImage& image, const IImageDecodeRequest& request) {
@@ -127,7 +127,10 @@ int main(int, char** arguments) {
     work.difference = bench::TellDifference(bench::MatOver(image.GetPageDisplayImage(0)), decoded);
     bench::Compare(work);
     if (!row.box || row.inSteps) continue;
-    work.difference.clear();
+    const bench::VipsPixels theirs = MakeVipsThumbnail(file, width);
+    cv::cvtColor(cv::Mat(resized.size(), CV_8UC3, theirs.get()), decoded, cv::COLOR_RGB2BGR);
+    cv::flip(decoded, decoded, 0);
+    work.difference = bench::TellDifference(bench::MatOver(image.GetPageDisplayImage(0)), decoded);
     work.peer = "libvips thumbnail_buffer";
     work.theirs = [&] { MakeVipsThumbnail(file, width); };
     bench::Compare(work);

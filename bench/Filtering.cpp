@@ -1,5 +1,5 @@
-// Filters on a picture of 24 megapixels at 24 bits, into memory that stands ready. Where the peer's functions
-// know one thread, they take strips of the picture on as many as ours.
+// Filters on a photograph of 24 megapixels at 24 bits, into memory that stands ready. Where the peer's
+// functions know one thread, they take strips of the picture on as many as ours.
 #include <algorithm>
 #include <array>
 #include <cmath>
@@ -7,6 +7,7 @@
 
 #include "bench/Compare.h"
 #include "bench/OpenCv.h"
+#include "bench/Photo.h"
 #include "develop/corrections/VariableBlur.h"
 #include "develop/light/DevelopTuningPartIII.h"
 #include "filters/blur/GaussianBlur.h"
@@ -18,18 +19,17 @@
 
 namespace {
 
-constexpr int kWidth = 6000, kHeight = 4000;
+constexpr int kWidth = bench::kPhotoWidth, kHeight = bench::kPhotoHeight;
 
 struct Filtering {
   const char* name;
   std::function<void(const CDIBHandle& source, const CDIBHandle& output)> ours;
   const char* peer;
   std::function<void(const cv::Mat& from, cv::Mat& to)> theirs;
-  bool isAlike = true;  // the results can be compared
 };
 
 void Compare(const Filtering& filtering, int threads) {
-  CDIBHandle source = bench::MakeNoise(kWidth, kHeight, 24), ours = bench::MakeNoise(kWidth, kHeight, 24),
+  CDIBHandle source = bench::LoadPhoto(), ours = bench::MakeNoise(kWidth, kHeight, 24),
              theirs = bench::MakeNoise(kWidth, kHeight, 24);
   const cv::Mat from = bench::MatOver(source);
   cv::Mat to = bench::MatOver(theirs);
@@ -44,9 +44,7 @@ void Compare(const Filtering& filtering, int threads) {
                   .ours = [&] { filtering.ours(source, ours); },
                   .peer = filtering.peer,
                   .theirs = [&] { filtering.theirs(from, to); },
-                  .difference = filtering.isAlike
-                                    ? bench::TellDifference(bench::MatOver(ours)(inside), to(inside))
-                                    : ""});
+                  .difference = bench::TellDifference(bench::MatOver(ours)(inside), to(inside))});
 }
 
 ConvolutionKernel Smooth() {
@@ -196,8 +194,7 @@ const Filtering kFilterings[] = {
            CVariableBlur().Render(*source, *output, CVariableBlurParams({.m_dibBlurMap = FadingMap()}));
          },
      .peer = "OpenCV GaussianBlur, mixed in",
-     .theirs = BlurByMap,
-     .isAlike = false},  // theirs has one radius
+     .theirs = BlurByMap},  // theirs has one radius
     {.name = "a kernel of 5 x 5",
      .ours =
          [](const CDIBHandle& source, const CDIBHandle& output) {
@@ -219,24 +216,24 @@ const Filtering kFilterings[] = {
          },
      .peer = "OpenCV Sobel",
      .theirs = FindEdges},
-    {.name = "unsharp mask, radius 4, into a new picture",
+    {.name = "unsharp mask, radius 4",
      .ours =
-         [](const CDIBHandle& source, const CDIBHandle& /*output*/) {
+         [](const CDIBHandle& source, const CDIBHandle& output) {
            CUnsharpMaskParams params;
+           params.m_dibOutput = output;
            CUnsharpMask().Run(source, &params);
          },
      .peer = "OpenCV GaussianBlur",
-     .theirs = SharpenLuma,
-     .isAlike = false},  // theirs knows no limit at edges
-    {.name = "clarity, radius 50, into a new picture",
+     .theirs = SharpenLuma},  // theirs knows no limit at edges
+    {.name = "clarity, radius 50",
      .ours =
-         [](const CDIBHandle& source, const CDIBHandle& /*output*/) {
-           const CDevelopTuningPartIIIParams params({.m_dClarityStrength = 0.5});
+         [](const CDIBHandle& source, const CDIBHandle& output) {
+           CDevelopTuningPartIIIParams params({.m_dClarityStrength = 0.5});
+           params.m_dibOutput = output;
            CDevelopTuningPartIII().Run(source, &params);
          },
      .peer = "OpenCV blur, twice",
-     .theirs = MakeClear,
-     .isAlike = false},  // theirs weighs each channel by itself
+     .theirs = MakeClear},  // theirs weighs each channel by itself
 };
 
 }  // namespace

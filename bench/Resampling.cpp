@@ -151,15 +151,14 @@ class ZimgReducer {
   Planes m_source, m_result;
 };
 
-void ReduceWithVips(const CDIBHandle& source, SIZE size, const Kernel& kernel) {
+bench::VipsPixels ReduceWithVips(const CDIBHandle& source, SIZE size, const Kernel& kernel) {
   VipsImage* in = bench::VipsOver(source);
   VipsImage* out;
   vips_resize(in, &out, static_cast<double>(size.cx) / kWidth, "vscale",
               static_cast<double>(size.cy) / kHeight, "kernel", kernel.vips, "gap", 0.0, nullptr);
-  size_t length;
-  g_free(vips_image_write_to_memory(out, &length));
-  g_object_unref(out);
+  bench::VipsPixels pixels = bench::TakePixels(out);
   g_object_unref(in);
+  return pixels;
 }
 
 // Our reductions read places that lie up to half an output pixel before zimg's, so zimg's are moved there.
@@ -206,7 +205,8 @@ void CompareAll(const CDIBHandle& picture, int width, const Kernel& kernel, int 
   bench::Compare(work);
   work.peer = "libvips";
   work.theirs = [&] { ReduceWithVips(picture, size, kernel); };
-  work.difference.clear();
+  work.difference =
+      bench::TellDifference(CResample().Run(picture, &params), ReduceWithVips(picture, size, kernel));
   bench::Compare(work);
 }
 
