@@ -35,7 +35,7 @@ inline std::string TellDifference(const CDIBHandle& ours, const VipsPixels& thei
   int largest = 0;
   for (size_t i = 0; i < ours->GetImageSize(); ++i)
     largest = std::max(largest, std::abs(ours->GetBits()[i] - theirs.get()[i]));
-  return "differing by at most " + std::to_string(largest);
+  return "differs by at most " + std::to_string(largest);
 }
 
 }  // namespace bench

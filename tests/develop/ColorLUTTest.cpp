@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <array>
 #include <cmath>
 #include <random>
 
@@ -48,22 +49,18 @@ TEST(ColorLUT, IsEmptyWhereThereIsNoSuchTable) {
 }
 
 // Who has nodes of his own reads them without a table of ours.
-TEST(ColorLUT, ReadsNodesOfOthers) {
+template <class Value>
+void ExpectMiddle(std::array<Value, 2> nodes, Value half, Value expected) {
   const uint32_t points[] = {2};
-  const uint16_t levels[] = {1000, 3000};
-  const float shares[] = {0.1F, 0.3F};
-  const uint16_t input = 32768;
-  uint16_t level = 0;
-  const auto integers = CreateInterpolationParams<uint16_t>(points, 1, levels);
-  ASSERT_TRUE(integers);
-  integers->routine(&input, &level, *integers);
-  EXPECT_EQ(level, 2000);
-  const float half = 0.5F;
-  float share = 0;
-  const auto floats = CreateInterpolationParams<float>(points, 1, shares);
-  ASSERT_TRUE(floats);
-  floats->routine(&half, &share, *floats);
-  EXPECT_FLOAT_EQ(share, 0.2F);
+  Value middle = 0;
+  const auto params = CreateInterpolationParams<Value>(points, 1, nodes.data());
+  ASSERT_TRUE(params);
+  params->routine(&half, &middle, *params);
+  EXPECT_FLOAT_EQ(middle, expected);
+}
+TEST(ColorLUT, ReadsNodesOfOthers) {
+  ExpectMiddle<uint16_t>({1000, 3000}, 32768, 2000);
+  ExpectMiddle<float>({0.1F, 0.3F}, 0.5F, 0.2F);
 }
 
 // All that lies between nodes of a plane lies on it, too.

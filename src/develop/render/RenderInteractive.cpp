@@ -112,7 +112,7 @@ CDIBHandle CDevelopProcessor::RenderPreview(const CDIBHandle& source, const CDev
   params.ReportTo(stages.Next());
   const CDIBHandle &full = m_request.fullImage, &preview = m_request.previewImage;
   return m_retouch.MendRedEyes(image, params, region, (full ? full : source)->GetSize(),
-                               (preview ? preview : image)->GetSize(), image != m_shapedPreviewCache.image);
+                               (preview ? preview : image)->GetSize(), true);
 }
 
 CDIBHandle CDevelopProcessor::RenderMode3(const CDIBHandle& source, const CDevelopParams& given) {
