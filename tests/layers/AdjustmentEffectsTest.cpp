@@ -184,7 +184,7 @@ TEST_F(AdjustmentPropertiesTest, WhatCantBeMadeIsNoChainOrAnEmptyOne) {
   EXPECT_TRUE(MakeChain(*noBlur)->entries.empty());
   EXPECT_FALSE(MakeChain(CAdjustmentLayerSettings()));
 
-  context->failure = E_OUTOFMEMORY;
+  context->failure = E_FAIL;
   EXPECT_TRUE(MakeChain(*blur)->entries.empty());
   EXPECT_FALSE(MakeChain(*threshold));
   EXPECT_EQ(traces, "");
