@@ -49,7 +49,7 @@ void BlendPixelAlpha8(uint8_t* to, const uint8_t* from, int opacity, BlendMode m
 void BlendPixelAlpha16(WORD* to, const WORD* from, int opacity, BlendMode mode, int channels,
                        AlphaHandling alpha);
 
-// Mode Normal, whose SourceOver keeps the colours of translucent pixels exact.
+// Mode Normal.
 void BlendNormalPixel8(uint8_t* to, const uint8_t* from, int opacity, int channels, AlphaHandling alpha);
 void BlendNormalPixel16(WORD* to, const WORD* from, int opacity, int channels, AlphaHandling alpha);
 // The same of two pixels that stay as they are, with 4 channels.
