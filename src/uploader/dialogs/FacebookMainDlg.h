@@ -57,6 +57,7 @@ class CFacebookMainDlg : public CDialog {
   void CreatePages();
   void ShowPage(CDialog* page);
   void ReadUser();
+  void TellMissing();
   void ReturnFromStop();
   void ShowUser(bool show);
   void EnableButtons(bool enable);
