@@ -9,6 +9,10 @@
 #include "develop/settings/DevelopParams.h"
 #include "imaging/core/SaturateToInt.h"
 
+int DetailStage::GetReach(const CDevelopParams& params) const {
+  return params.IsDetailActive(m_request) ? 96 : 0;
+}
+
 void DetailStage::AddKey(RenderKey& key, const CDevelopParams& params) const {
   if (!params.IsDetailActive(m_request)) return;
   key.Add(m_request.quality, m_request.forcedSharpening, m_request.maskOverlay, m_request.denoiseSwitch1,

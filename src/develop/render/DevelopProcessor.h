@@ -16,6 +16,7 @@
 class StageProgress;
 struct ShapedPlace;
 struct ShapedSteps;
+struct StrokePlace;
 
 class CDevelopProcessor : public TFilter<CDevelopProcessor, CDevelopParams> {
  public:
@@ -83,7 +84,7 @@ class CDevelopProcessor : public TFilter<CDevelopProcessor, CDevelopParams> {
   CDIBHandle RenderRegionBase(CDIBHandle source, const CDevelopParams& params, const RECT& region,
                               POINT maskOffset = {});
   CDIBHandle RenderLiveStroke(const CDIBHandle& source, const CDIBHandle& base, const CDevelopParams& given,
-                              const RECT& region, const RECT& from, POINT cut);
+                              const StrokePlace& place);
 
   // RenderRegion.cpp: a rectangle, from no more of the full image than it takes.
   CDIBHandle RenderRegionWhole(const RECT& region, const CDevelopParams& params);
@@ -102,6 +103,10 @@ class CDevelopProcessor : public TFilter<CDevelopProcessor, CDevelopParams> {
 
   // The mode whose way the request takes through the stages.
   int ChooseRoad(const CDevelopParams& params) const;
+  // How many pixels around it a pixel of the shaped picture depends on.
+  int GetReach(const CDevelopParams& params, SIZE whole) const;
+  // The request's region with as many around it, where the preview has them.
+  RECT ChooseRegion(int road, const CDIBHandle& source, const CDevelopParams& params) const;
   // Drops what stages keep of another way, of other settings or of another source.
   void Expect(int road, const CDevelopParams& params, const CDIBHandle& source);
 

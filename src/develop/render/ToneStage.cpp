@@ -162,6 +162,12 @@ CDIBHandle ToneStage::Apply(const CDIBHandle& image, const CDevelopParams& given
   return ApplyStep(colors, params, part);
 }
 
+int ToneStage::GetReach(const CDevelopParams& params, SIZE whole) const {
+  constexpr int kFringes = 96;
+  return (LooksAround(params) ? GetClarityRadius(whole) + 1 : 0) +
+         (m_request.rawPath && params.IsDefringeActive() ? kFringes : 0);
+}
+
 void ToneStage::AddKey(RenderKey& key, const CDevelopParams& params) const {
   const DevelopRenderRequest& request = m_request;
   key.Add(request.highlightSmoothing, request.maskOverlay, request.histogramsWanted, request.rawHistogram,

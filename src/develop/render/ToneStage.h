@@ -41,6 +41,9 @@ class ToneStage {
   bool RenderRawPixel(const std::array<uint16_t, 4>& camera, uint8_t bgr[3],
                       bool usesAsShotMultipliers) const;
 
+  // How many pixels around it a pixel depends on, besides its light.
+  int GetReach(const CDevelopParams& params, SIZE whole) const;
+
   // What the result depends on, besides the source.
   void AddKey(RenderKey& key, const CDevelopParams& params) const;
 
