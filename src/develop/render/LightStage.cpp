@@ -20,8 +20,7 @@ void KeepBackground(const CDIB& plain, const std::vector<PhotoColumns>& photo, c
         minimum.GetRow(y)[x] = *least, maximum.GetRow(y)[x] = *most;
       }
     };
-    const int first = std::min(photo[y].first, width);
-    keep(0, first), keep(std::max(photo[y].end, first), width);
+    keep(0, photo[y].first), keep(photo[y].end, width);
   }
 }
 

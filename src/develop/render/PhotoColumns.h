@@ -11,7 +11,6 @@ struct PhotoColumns {
   int first, end;
 };
 
-// Those of each row, without pixels that may be mixed with the background.
 std::vector<PhotoColumns> FindPhoto(const CDIB& image, COLORREF background);
 
 // A copy in which the photo's borders go on over the background. Empty when memory is short.
