@@ -20,6 +20,12 @@ class CPixelGrid {
   }
   Bgr24& operator[](PixelPlace place) const { return m_rows[place.y][place.x]; }
 
+  // The pixel there; outside, the nearest one.
+  Bgr24 GetNearest(PixelPlace place) const {
+    return m_rows[std::clamp(place.y, 0, static_cast<int>(m_rows.size()) - 1)]
+                 [std::clamp(place.x, 0, m_width - 1)];
+  }
+
   // How many columns or rows a place lies outside.
   int GetDistance(PixelPlace place) const {
     const int height = static_cast<int>(m_rows.size());
@@ -63,7 +69,7 @@ class CPathSamples {
   }
 
  private:
-  static constexpr int kShift = 48;  // divides the sums of up to a million samples exactly
+  static constexpr int kShift = 52;  // divides the sums of up to four million samples exactly
 
   std::vector<PixelPlace> m_places;
   std::vector<std::array<uint32_t, 3>> m_sums;  // up to each sample, so that every window costs the same
