@@ -1,3 +1,5 @@
+#include <dlfcn.h>
+
 #include "develop/detail/CFAPattern.h"
 #include "develop/render/RAWRenderParams.h"
 #include "imaging/core/DIB.h"
@@ -169,7 +171,7 @@ TEST_F(RawDecoder, LeavesOtherPicturesToOthers) {
     ASSERT_TRUE(picture) << name;
     EXPECT_NE(picture.GetInfo().formatId, FormatId("RAW ")) << name;
   }
-  for (auto& damaged : {MakeGiantDng(), MakeCircle()}) {
+  for (auto& damaged : {MakeGiantDng(), MakeCircle(), SmallDng{.pixelWidth = 2'000'000}.Write()}) {
     CPicture picture(manager, "a.dng", damaged);
     EXPECT_FALSE(picture && picture.GetInfo().formatId == FormatId("RAW "));
   }
@@ -179,6 +181,26 @@ TEST_F(RawDecoder, LeavesOtherPicturesToOthers) {
     IDP_DecodeResultS result{};
     if (torn) torn.Decode(IDP_DecodeParamsS{}, result);
     if (result.dib) GlobalFree(result.dib);
+  }
+}
+
+// Those that the raw library would start end the process where they can't.
+TEST_F(RawDecoder, StartsNoThreadsAndLeavesTheHostItsOwn) {
+  void* library = dlopen("libgomp.so.1", RTLD_NOW);
+  ASSERT_TRUE(library);
+  static const auto getCount = reinterpret_cast<int (*)()>(dlsym(library, "omp_get_max_threads"));
+  reinterpret_cast<void (*)(int)>(dlsym(library, "omp_set_num_threads"))(3);
+  for (const SmallDng& file : {SmallDng(), SmallDng{.pixelWidth = 3}}) {
+    CPicture picture(manager, "a.dng", file.Write());
+    int most = 0;
+    const auto hear = [](void* context, int32_t, int32_t) {
+      int& most = *static_cast<int*>(context);
+      most = std::max(most, getCount());
+      return 1;
+    };
+    EXPECT_TRUE(Decode(picture, {.progress = hear, .progressContext = &most}).image);
+    EXPECT_EQ(most, 1);
+    EXPECT_EQ(getCount(), 3);
   }
 }
 
