@@ -171,7 +171,10 @@ TEST_F(RawDecoder, LeavesOtherPicturesToOthers) {
     ASSERT_TRUE(picture) << name;
     EXPECT_NE(picture.GetInfo().formatId, FormatId("RAW ")) << name;
   }
-  for (auto& damaged : {MakeGiantDng(), MakeCircle(), SmallDng{.pixelWidth = 2'000'000}.Write()}) {
+  // Its pixels are few enough until they are made square.
+  std::string stretched = SmallDng{.pixelWidth = 19}.Write();
+  for (uint16_t side : {256, 257}) ReplaceEntry(stretched, side, {side, 4, 1, 8000});
+  for (auto& damaged : {MakeGiantDng(), MakeCircle(), stretched}) {
     CPicture picture(manager, "a.dng", damaged);
     EXPECT_FALSE(picture && picture.GetInfo().formatId == FormatId("RAW "));
   }
