@@ -89,6 +89,10 @@ class LayerWalk {
   LentBitmap MoveMask(LentBitmap mask, const LayerArea& from, const D2D1_MATRIX_3X2_F& transform,
                       const LayerArea& to) const;
 
+  // Layers show on a soft picture as on an opaque one; then it gets its alpha back.
+  template <class Change>
+  void ChangeAsOpaque(LentBitmap& picture, const LayerArea& area, bool looksAround,
+                      const Change& change) const;
   LentBitmap DrawTogether(const StackedLayer& layer, const LayerArea& area) const;
   LentBitmap DrawGroup(int base, int clipped, const LayerArea& area) const;
   LayerArea AreaToMove(const StackedLayer& layer, bool isGroup, const LayerArea& area) const;

@@ -293,6 +293,16 @@ TEST_F(EMLayerRendererTest, LayersLieAsTheyAreTold) {
        {kRed, kBlue, kHalfGreen},
        [](auto& s) { s.SetLayerAdjustmentSettings(1, std::make_shared<BrokenSettings>()); },
        "FF7F8000"},
+      {"adjustments that are screened and multiplied on a soft picture",
+       {kHalfGreen, kBlue, kBlue},
+       [](auto& s) {
+         for (int i : {1, 2}) {
+           s.SetLayerAdjustmentSettings(i, std::make_shared<CAdjustmentLayerInvertSettings>());
+           s.SetLayerBlendMode(i, i);
+         }
+         s.SetLayerOpacity(2, 50);
+       },
+       "807F7F7F"},
       {"a mask in colours",
        {kRed, kBlue},
        [](auto& s) { s.SetLayerDIB(NewBlankDIB({.width = 3, .height = 2}), 1, kEditMask); },
