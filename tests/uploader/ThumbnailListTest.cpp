@@ -32,7 +32,7 @@ class SlowHost {
   // Without a size it is the one that was asked for. The upper half has the first colour.
   std::atomic<SIZE> size = SIZE{0, 0};
   std::atomic<int> bits = 24;
-  std::atomic<DWORD> upper = 0xC80000, lower = 0x0000C8;
+  std::atomic<uint64_t> upper = 0xC80000, lower = 0x0000C8;
   std::atomic<HGLOBAL> last = nullptr;
 
  private:
@@ -50,7 +50,7 @@ class SlowHost {
   }
 
   HGLOBAL MakeBitmap(int width, int height) const {
-    const DWORD colors[] = {lower, upper};
+    const uint64_t colors[] = {lower, upper};
     int bytes = bits / 8, stride = (width * bytes + 3) / 4 * 4;
     BITMAPINFOHEADER header = {sizeof(header), width, height, 1, static_cast<WORD>(bits), 0, 0, 0, 0, 0, 0};
     HGLOBAL block = GlobalAlloc(GPTR, sizeof(header) + static_cast<size_t>(stride * height));
@@ -167,11 +167,12 @@ TEST_F(ThumbnailListTest, DrawsThumbnailsOnTheirGround) {
   struct {
     const char* name;
     int bits;
-    DWORD color;
+    uint64_t color;
     uint32_t seen;
   } rows[] = {{"opaque", 24, 0x102030, 0x102030},
               {"from a host without transparency", 32, 0x102030, 0x102030},
-              {"half transparent", 32, 0x80FFFFFF, 0xAAAAAA}};
+              {"half transparent", 32, 0x80FFFFFF, 0xAAAAAA},
+              {"half transparent, 16 bits", 64, 0x80FFFFFFFFFFFFFF, 0xAAAAAA}};
   m_list->SetItemColor(0x0000FF);
   Show();
   for (const auto& row : rows) {

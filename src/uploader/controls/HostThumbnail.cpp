@@ -1,5 +1,6 @@
 #include "uploader/controls/HostThumbnail.h"
 
+#include "imaging/conversion/ConvertDIB.h"
 #include "imaging/core/DIBFactory.h"
 #include "imaging/core/DIBMasks.h"
 #include "imaging/processing/AlphaChannel.h"
@@ -23,5 +24,5 @@ CDIBHandle TakeThumbnail(HGLOBAL bitmap) {
   if (thumbnail.IsNull() || !thumbnail->HasAlpha()) return thumbnail;
   // Hosts that know of no transparency leave it at nothing.
   if (IsAlphaTransparent(thumbnail)) SetAlphaConstant(thumbnail, 1);
-  return FlattenAlphaOntoColor(thumbnail, kThumbnailGround);
+  return FlattenAlphaOntoColor(ConvertDIBToFormat(thumbnail, kFormat32), kThumbnailGround);
 }
