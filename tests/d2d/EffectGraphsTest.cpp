@@ -331,6 +331,16 @@ TEST_F(EffectGraphsTest, WhatWasNeverPutIntoAGraphFails) {
   }
 }
 
+// Or their layer would be left out, as if the device lacked the effect.
+TEST_F(EffectGraphsTest, StepsWithoutMemoryFailAsSuch) {
+  for (auto registerEffect :
+       {CD2DEffectDehazeClarity::Register, CD2DEffectDenoise::Register, CD2DEffectLocalToneMap::Register}) {
+    MadeEffect made(registerEffect);
+    made.context->loading = E_OUTOFMEMORY;
+    EXPECT_THROW(made.Prepare(), std::bad_alloc) << platform::Utf8(made.factory->xml);
+  }
+}
+
 TEST_F(EffectGraphsTest, AShaderThatIsRefusedIsReportedOnce) {
   struct Refusing : RecordedDrawInfo {
     HRESULT SetPixelShader(const GUID&, D2D1_PIXEL_OPTIONS) override { return E_INVALIDARG; }

@@ -127,7 +127,7 @@ struct RecordedContext : ComObject<ID2D1EffectContext> {
   }
   HRESULT LoadPixelShader(const GUID& id, const BYTE*, uint32_t) override {
     shaders.push_back(id);
-    return S_OK;
+    return loading;
   }
   HRESULT CreateResourceTexture(const GUID*, const D2D1_RESOURCE_TEXTURE_PROPERTIES* properties,
                                 const BYTE* data, const uint32_t* strides, uint32_t size,
@@ -138,6 +138,7 @@ struct RecordedContext : ComObject<ID2D1EffectContext> {
 
   std::vector<ComPtr<RecordedEffect>> effects;
   std::vector<GUID> shaders;
+  HRESULT loading = S_OK;  // what becomes of them
 };
 
 // Keeps the registration, and makes an effect from it as a device context would.

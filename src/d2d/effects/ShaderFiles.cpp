@@ -1,5 +1,7 @@
 #include "d2d/effects/ShaderFiles.h"
 
+#include <new>
+
 #include "d2d/Direct2DUtils.h"
 #include "foundation/files/ProgramFolder.h"
 #include "foundation/system/DebugOutput.h"
@@ -35,6 +37,8 @@ HRESULT LoadPixelShaderFromCustomEffectsFolder(ID2D1EffectContext* context, cons
   auto shader = LoadEffectFromFile(GetShaderPath(file));
   if (!shader) return E_FAIL;
   HRESULT result = context->LoadPixelShader(shaderId, shader->data(), static_cast<uint32_t>(shader->size()));
+  // What is being built can't answer that, and would draw nothing as if the device lacked the effect.
+  if (result == E_OUTOFMEMORY) throw std::bad_alloc();
   kHere.Succeeded(result);
   return result;
 }

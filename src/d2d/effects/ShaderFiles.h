@@ -13,6 +13,6 @@ std::optional<std::vector<uint8_t>> LoadEffectFromFile(const std::u16string& pat
 
 std::u16string GetShaderPath(const char16_t* file);
 
-// E_FAIL without the file. A failure of the context's is reported.
+// E_FAIL without the file. A failure of the context's is reported; without memory it throws.
 HRESULT LoadPixelShaderFromCustomEffectsFolder(ID2D1EffectContext* context, const GUID& shaderId,
                                                const char16_t* file);
