@@ -146,20 +146,28 @@ void MessageQueue::RunSent() {
   std::unique_lock guard(m_lock);
   while (!m_sent.empty()) {
     auto sent = m_sent.front();
-    m_sent.pop_front();
     auto running = m_running.insert(m_running.end(), sent);
+    m_sent.pop_front();
     guard.unlock();
-    const MSG& m = sent->message;
-    auto target = sent->work ? nullptr : FindWindowObject(m.hwnd);
-    LRESULT answer = sent->work ? sent->work() : target ? Call(*target, m.message, m.wParam, m.lParam) : 0;
-    guard.lock();
-    m_running.erase(running);
-    // When the window went meanwhile, its sender has left with 0.
-    if (!sent->isDone) {
+    auto end = [&](LRESULT answer) {
+      guard.lock();
+      m_running.erase(running);
+      // When the window went meanwhile, its sender has left with 0.
+      if (sent->isDone) return;
       sent->answer = answer;
       sent->isDone = true;
       m_answered.notify_all();
+    };
+    const MSG& m = sent->message;
+    auto target = sent->work ? nullptr : FindWindowObject(m.hwnd);
+    LRESULT answer = 0;
+    try {
+      answer = sent->work ? sent->work() : target ? Call(*target, m.message, m.wParam, m.lParam) : 0;
+    } catch (...) {
+      end(0);  // nobody else would answer
+      throw;
     }
+    end(answer);
   }
 }
 
