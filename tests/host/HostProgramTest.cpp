@@ -90,6 +90,8 @@ TEST_F(HostProgramTest, WhatTheUserWroteIsThePhotosDescription) {
               {"DSC01234", ""},
               {"DCIM\\100GOPRO\\GOPR0001.JPG", ""},
               {"Created with GIMP", ""},
+              {"File written by Adobe Photoshop\xA8 4.0", ""},
+              {"File written by Adobe Photoshop, sadly", "File written by Adobe Photoshop, sadly"},
               {"My first DIGITAL CAMERA", "My first DIGITAL CAMERA"},
               {"The beach.JPG", "The beach.JPG"},
               {"DSC 12", "DSC 12"}};
