@@ -1,7 +1,5 @@
 #include "host/rawdecoder/RawPhoto.h"
 
-#include <omp.h>
-
 #include <algorithm>
 #include <atomic>
 #include <cmath>
@@ -280,6 +278,7 @@ void CRawPhoto::Decode(const IDP_DecodeParamsS& params, IDP_DecodeResultS& resul
       library->free_image();
     }
   } forget{m_library};
+  const LibraryAlone alone;
   Unpack();
 
   const uint32_t code = GetPatternCode();

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <libraw/libraw.h>
+#include <omp.h>
 
 #include "host/decoder/Failure.h"
 
@@ -40,6 +41,18 @@ class RawStream : public Stream {
 
   int m_calls = 0;
   bool m_isOpen = false;
+};
+
+// The library unpacks and develops with several threads, which end the process where they can't start or lack
+// memory. While this is there it works alone.
+class LibraryAlone {
+ public:
+  LibraryAlone() { omp_set_num_threads(1); }
+  ~LibraryAlone() { omp_set_num_threads(m_threads); }
+  LibraryAlone(const LibraryAlone&) = delete;
+
+ private:
+  const int m_threads = omp_get_max_threads();  // the caller's own work goes on with them
 };
 
 // Throws what went wrong while the library worked.
