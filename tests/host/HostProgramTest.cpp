@@ -317,6 +317,11 @@ TEST_F(HostProgramTest, TellsThePhotosSizeBehindLongNotes) {
   HostImageInfo info = {};
   EXPECT_EQ(m_host.GetImageInfo(path.c_str(), &info), 0);
   EXPECT_EQ(info.width, 400);
+  // Nobody may take a torn file for a small one, which goes out as it is.
+  tests::WriteText(path, file.substr(0, file.size() / 2));
+  info = {};
+  EXPECT_NE(m_host.GetImageInfo(path.c_str(), &info), 0);
+  EXPECT_GT(info.width, 2048);
 }
 
 // All that this process has read from files.
