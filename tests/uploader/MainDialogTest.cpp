@@ -2,6 +2,8 @@
 
 #include "platform/controls/ListBox.h"
 #include "platform/window/InputEvents.h"
+#include "tests/MissingMemory.h"
+#include "uploader/UploaderMessages.h"
 #include "uploader/upload/DefaultSettings.h"
 
 TEST_F(MainDialogTest, UploadsIntoAnAlbumThatIsThere) {
@@ -54,6 +56,30 @@ TEST_F(MainDialogTest, TellsWhatBecameOfEachPhoto) {
   ThreadLib::Term();
   Run({AlbumsAreThere(), chooseAlbum, Click(IDC_UPLOAD), RunIsOver(), readFailures, Click(IDC_STOP)});
   EXPECT_EQ(failures, "a.jpg: 未知原因。\nlarge-broken.jpg: 转换未文件失败。\n");
+}
+
+TEST_F(MainDialogTest, TellsTheEndWhicheverBlockOfMemoryIsMissing) {
+  m_host.Add("a.jpg");
+  m_service.photoResults = {{"a.jpg", kServiceRefused}};
+  auto tellAgain = [&] {
+    bool isEnough = false;
+    for (int blocks = 0; !isEnough; ++blocks) {
+      SetWindowTextW(Item(IDC_SUMMARY), u"");
+      SendMessageW(Item(IDC_FAILURES), LB_RESETCONTENT, 0, 0);
+      t_isOneMissing = true, t_blocksLeft = blocks;
+      try {
+        SendMessageW(Page(), kUploadFinished, 0, 0);
+      } catch (const std::bad_alloc&) {
+      }
+      isEnough = t_blocksLeft > 0;
+      t_isOneMissing = false, t_blocksLeft = INT32_MAX;
+      m_desktop.RunUntilIdle();
+      EXPECT_EQ(TextOf(Item(IDC_SUMMARY)), "1 图像上传失败。") << blocks;
+      EXPECT_EQ(SendMessageW(Item(IDC_FAILURES), LB_GETCOUNT, 0, 0), 1) << blocks;
+    }
+  };
+  Run({AlbumsAreThere(), [&] { SendMessageW(Item(IDC_ALBUMS), CB_SETCURSEL, 1, 0); }, Click(IDC_UPLOAD),
+       RunIsOver(), tellAgain, Click(IDC_STOP)});
 }
 
 TEST_F(MainDialogTest, CopiesDontPileUpWhileTheServiceIsSlow) {

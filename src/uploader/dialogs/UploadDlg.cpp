@@ -1,6 +1,7 @@
 #include "uploader/dialogs/UploadDlg.h"
 
 #include <algorithm>
+#include <new>
 
 #include "imaging/core/DIB.h"
 #include "imaging/drawing/DrawDIB.h"
@@ -106,7 +107,7 @@ LRESULT CUploadDlg::OnFileStarted(WPARAM uploaded, LPARAM) {
   return 0;
 }
 
-LRESULT CUploadDlg::OnUploadFinished(WPARAM, LPARAM) {
+LRESULT CUploadDlg::OnUploadFinished(WPARAM, LPARAM) try {
   m_owner->OnRunFinished();
   Show({IDC_THUMBNAIL, IDC_COUNTER, IDC_PROGRESS_LABEL, IDC_BAR}, false);
   UploadUtil& upload = m_owner->GetUpload();
@@ -124,6 +125,10 @@ LRESULT CUploadDlg::OnUploadFinished(WPARAM, LPARAM) {
     FillFailures();
   }
   return 1;
+} catch (const std::bad_alloc&) {
+  // Other messages may get lost. But nobody else tells what became of the photos.
+  PostMessage(kUploadFinished);
+  throw;
 }
 
 void CUploadDlg::FillFailures() {
