@@ -1,5 +1,8 @@
 // photo_host [PHOTO...]: shows the photos in a small window, from where the uploader sends them to the photo
 // service. Without photos it makes a few. Without a screen it uploads them at once.
+#include <semaphore.h>
+
+#include <csignal>
 #include <cstdio>
 #include <cstdlib>
 #include <exception>
@@ -7,6 +10,7 @@
 #include <iostream>
 #include <memory>
 #include <stdexcept>
+#include <thread>
 
 #include "host/program/MemoryRun.h"
 #include "host/program/OwnService.h"
@@ -17,8 +21,29 @@
 #include "host/service/PhotoService.h"
 #include "platform/desktop/Desktop.h"
 #include "platform/text/Unicode.h"
+#include "platform/window/Messages.h"
 
 namespace {
+
+sem_t g_endAsked;
+
+// Who ends the program from outside, as Ctrl+C does, ends its windows one after the other: an upload takes
+// its copies away then. The second time it ends at once.
+void EndInOrder() {
+  sem_init(&g_endAsked, 0, 0);
+  for (int signal : {SIGHUP, SIGINT, SIGTERM}) {
+    struct sigaction action = {};
+    sigaction(signal, nullptr, &action);
+    if (action.sa_handler != SIG_DFL) continue;  // in the background some are to be ignored
+    action.sa_handler = [](int) { sem_post(&g_endAsked); };
+    action.sa_flags = SA_RESTART | static_cast<int>(SA_RESETHAND);
+    sigaction(signal, &action, nullptr);
+  }
+  std::thread([] {
+    while (sem_wait(&g_endAsked) != 0) continue;
+    PostQuitMessage(0);
+  }).detach();
+}
 
 std::string GetDataFolder() {
   const char *data = std::getenv("XDG_DATA_HOME"), *home = std::getenv("HOME");
@@ -71,6 +96,7 @@ int main(int count, char** arguments) try {
   // The library that reads XMP tells this stream, and with it the user, what it dislikes in photos. Only the
   // program may decide so, and nothing else in it writes there.
   std::cerr.rdbuf(nullptr);
+  EndInOrder();
   return Run(count, arguments);
 } catch (const std::exception& error) {
   std::fprintf(stderr, "photo_host: %s\n", error.what());

@@ -93,6 +93,7 @@ void MessageQueue::PostInput(RawInput input) {
 void MessageQueue::PostQuit(int code) {
   std::lock_guard guard(m_lock);
   m_quit = code;
+  Wake();
 }
 
 bool MessageQueue::SetTimer(HWND window, UINT_PTR id, UINT milliseconds_) {

@@ -1,6 +1,11 @@
 // What users do with the uploader, and what goes wrong meanwhile, through the dialogs in memory.
+#include <spawn.h>
+#include <sys/wait.h>
+
 #include <algorithm>
+#include <csignal>
 #include <set>
+#include <thread>
 
 #include "host/program/MemoryRun.h"
 #include "host/program/MemoryUser.h"
@@ -382,6 +387,25 @@ TEST_F(ScenarioTest, WithoutAScreenTheDialogsRunByThemselves) {
 }
 
 // Whatever happens to a photo, the user hears of it, and no photo is sent twice.
+// As Ctrl+C does it.
+TEST_F(ScenarioTest, WhoEndsTheHostProgramFindsNoCopies) {
+  for (char name = 'a'; name < 'k'; ++name) AddPhoto(std::string{name} + ".jpg", {2100, 1400});
+  const std::string home = "HOME=" + m_folder.path;
+  std::vector<const char*> arguments = {
+      "env",        "-u",      "DISPLAY", "-u", "WAYLAND_DISPLAY", "XDG_DATA_HOME=", "XDG_CONFIG_HOME=",
+      home.c_str(), PHOTO_HOST};
+  for (const std::string& photo : m_photos) arguments.push_back(photo.c_str());
+  arguments.push_back(nullptr);
+  pid_t host = 0;
+  ASSERT_EQ(posix_spawnp(&host, "env", nullptr, nullptr, const_cast<char**>(arguments.data()), environ), 0);
+  auto hasCopies = [&] { return !std::filesystem::is_empty(m_folder.path + "/temporary"); };
+  for (int i = 0; i < 10'000 && !hasCopies(); ++i) std::this_thread::sleep_for(1ms);
+  EXPECT_TRUE(hasCopies());
+  kill(host, SIGTERM);
+  waitpid(host, nullptr, 0);
+  EXPECT_FALSE(hasCopies());
+}
+
 TEST_F(DialogsTest, TwoHundredPhotosOnABadDay) {
   constexpr int kPhotos = 200;
   for (int i = 0; i < kPhotos; ++i) AddPhoto(std::to_string(i) + ".jpg", {i % 10 ? 32 : 2100, 32});
