@@ -1,6 +1,8 @@
 #include "host/program/PhotoWindow.h"
 
+#include <chrono>
 #include <filesystem>
+#include <new>
 #include <stdexcept>
 
 #include "host/program/UploaderModule.h"
@@ -73,8 +75,15 @@ CPhotoWindow::~CPhotoWindow() {
 
 void CPhotoWindow::Run() {
   MSG message;
-  while (!m_isOver && GetMessageW(&message, nullptr, 0, 0) > 0)
-    if (!IsDialogMessageW(m_window, &message)) platform::HandleMessage(message);
+  while (!m_isOver) {
+    try {
+      if (GetMessageW(&message, nullptr, 0, 0) <= 0) return;
+      if (!IsDialogMessageW(m_window, &message)) platform::HandleMessage(message);
+    } catch (const std::bad_alloc&) {
+      // It costs a message, as in a dialog. Who has taken the memory may soon give it back.
+      std::this_thread::sleep_for(std::chrono::milliseconds(2));
+    }
+  }
 }
 
 void CPhotoWindow::AddControls() {

@@ -3,6 +3,7 @@
 
 #include <gtk/gtk.h>
 
+#include <new>
 #include <type_traits>
 
 namespace platform {
@@ -14,8 +15,12 @@ template <class Owner, class Result, class... Arguments, Result (Owner::*method)
 struct Slot<method> {
   // GTK reads a truth value as an int.
   using Answer = std::conditional_t<std::is_same_v<Result, bool>, gboolean, Result>;
-  static Answer Call(void*, Arguments... arguments, void* owner) {
+  // Without memory the signal is lost. Were GTK left in its midst, it would hear of no mouse and no key
+  // again.
+  static Answer Call(void*, Arguments... arguments, void* owner) try {
     return (static_cast<Owner*>(owner)->*method)(arguments...);
+  } catch (const std::bad_alloc&) {
+    return Answer();
   }
 };
 

@@ -6,6 +6,7 @@
 #include "platform/controls/Button.h"
 #include "platform/controls/ComboBox.h"
 #include "platform/controls/Static.h"
+#include "platform/desktop/Desktop.h"
 #include "platform/dialog/Dialogs.h"
 #include "platform/dialog/MessageBox.h"
 #include "platform/gdi/DeviceContexts.h"
@@ -15,6 +16,7 @@
 #include "platform/window/Repaint.h"
 #include "platform/window/SystemSettings.h"
 #include "platform/window/Windows.h"
+#include "tests/MissingMemory.h"
 #include "tests/desktop/TestScreen.h"
 
 using namespace tests;
@@ -137,6 +139,27 @@ TEST(OnScreen, DialogsHaveTheMouseAndTheKeyboard) {
     EXPECT_FALSE(
         CreateWindowExW(0, u"Owner", u"", WS_CAPTION, 0, 0, 9, 9, nullptr, nullptr, nullptr, nullptr));
   }).join();
+}
+
+TEST(OnScreen, WindowsHearTheMouseAgainAfterAMomentWithoutMemory) {
+  HWND owner = OpenOwner(100, 100, 500, 400);
+  HWND button = Add(owner, u"Button", BS_PUSHBUTTON, {20, 20, 120, 50});
+  POINT corner = {5, 5}, place = {50, 15};
+  ClientToScreen(owner, &corner);
+  ClientToScreen(button, &place);
+  EXPECT_TRUE(WaitUntil([&] { return ScreenPixel(corner) == 0x0078D7; }));
+
+  UseAtOnce({"mousemove", std::to_string(place.x), std::to_string(place.y), "click", "1"});
+  t_blocksLeft = 0;
+  try {
+    platform::GetDesktop()->Look();
+  } catch (const std::bad_alloc&) {
+  }
+  t_blocksLeft = INT32_MAX;
+  g_clicks = 0;
+  Click(button);
+  EXPECT_TRUE(WaitUntil([] { return g_clicks == 1; }));
+  DestroyWindow(owner);
 }
 
 // No loop turns in between: nothing else is to be seen while a module takes its time.
