@@ -26,15 +26,6 @@ int OnProgress(void* context, LibRaw_progress, int done, int total) {
   return params.progress && !params.progress(params.progressContext, done, std::max(total, 1));
 }
 
-// The library unpacks some formats, and stretches pictures, on threads that end the process where they can't
-// start or lack memory. The host's own loops on this thread keep theirs.
-struct OneThread {
-  OneThread() { omp_set_num_threads(1); }
-  ~OneThread() { omp_set_num_threads(before); }
-
-  const int before = omp_get_max_threads();
-};
-
 }  // namespace
 
 // What black and white are for each cell of the sensor. Cameras tell it for all cells, for each colour, and
@@ -267,7 +258,6 @@ void CRawPhoto::WriteStretchedRow(int row, uint16_t* pixels) const {
 }
 
 void CRawPhoto::Decode(const IDP_DecodeParamsS& params, IDP_DecodeResultS& result) {
-  const OneThread alone;
   if (!m_library) OpenLibrary();
   m_library->set_progress_handler(OnProgress, const_cast<IDP_DecodeParamsS*>(&params));
   struct Forget {
