@@ -197,7 +197,7 @@ void CTiffFile::DecodeInks(const CTiffLibrary& tiff, const PageShape& shape, CPa
                                : std::clamp<DWORD>(tiff.Get<uint32_t>(TIFFTAG_ROWSPERSTRIP), 1, shape.height);
   const uint16_t inksInTile = tiff.Get<uint16_t>(TIFFTAG_PLANARCONFIG) == PLANARCONFIG_CONTIG ? 4 : 1;
   const size_t sampleSize = shape.bits / 8, stride = sampleSize * inksInTile * tileWidth;
-  constexpr uint64_t kLargestTile = 1 << 24;
+  constexpr uint64_t kLargestTile = 1 << 22;
   if (!tileWidth || !tileHeight || (isTiled && uint64_t{tileWidth} * tileHeight > kLargestTile))
     throw CFailure{CFailure::DamagedFile};
 
