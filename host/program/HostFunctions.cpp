@@ -36,11 +36,12 @@ int Answer(const Work& work) noexcept {
 }
 
 int GetImageInfo(const char* path, HostImageInfo* info) {
-  // Callers look at the size alone, and send small files as they are. A torn one may not tell its size: it is
-  // to be converted, which tells the user.
+  // Callers look at the size alone, and send small files as they are. A torn one is to be converted, which
+  // tells the user.
   info->width = info->height = INT32_MAX;
   return Answer([&] {
     SIZE size = CHostPicture(ToLocal(path), CHostPicture::SizeAlone).GetSize();
+    if (IsTornJpeg(ToLocal(path))) throw CFailure{CFailure::DamagedFile};
     info->width = size.cx;
     info->height = size.cy;
   });

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cmath>
 #include <filesystem>
+#include <fstream>
 
 #include "host/decoder/Failure.h"
 #include "host/decoder/Formats.h"
@@ -189,6 +190,19 @@ std::vector<BYTE> CHostPicture::ReadColorProfile() const {
   constexpr size_t kMostInJpeg = 255 * 65519;
   std::vector<BYTE> profile = m_file->ReadColorProfile(0);
   return profile.size() <= kMostInJpeg ? profile : std::vector<BYTE>();
+}
+
+bool IsTornJpeg(const std::string& path) {
+  const Format* format = FindFormat(AsBytes(ReadStart(path, kSignature)));
+  if (!format || format->id != FormatId("JPG\0")) return false;
+  // Nearly all others have the mark of their end there. Some go on behind it, and large ones with a film.
+  constexpr std::streamoff kTail = 4096, kMostRead = 1 << 23;
+  std::ifstream file(path, std::ios::binary | std::ios::ate);
+  const std::streamoff size = file.tellg();
+  if (size > kMostRead) return false;
+  file.seekg(std::max<std::streamoff>(size - kTail, 0));
+  const std::string tail(std::istreambuf_iterator<char>(file), {});
+  return tail.find("\xFF\xD9") == std::string::npos && CHostPicture(path).Decode({1, 1}).isCutOff;
 }
 
 DWORD FindPictureFormat(const std::string& path) {

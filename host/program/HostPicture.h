@@ -36,5 +36,8 @@ class CHostPicture {
   SIZE m_size = {};
 };
 
+// Whether a JPEG file has ended before its picture.
+bool IsTornJpeg(const std::string& path);
+
 // Its format's number, 0 when the host can't read such files.
 DWORD FindPictureFormat(const std::string& path);

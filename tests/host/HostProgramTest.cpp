@@ -318,10 +318,13 @@ TEST_F(HostProgramTest, TellsThePhotosSizeBehindLongNotes) {
   EXPECT_EQ(m_host.GetImageInfo(path.c_str(), &info), 0);
   EXPECT_EQ(info.width, 400);
   // Nobody may take a torn file for a small one, which goes out as it is.
-  tests::WriteText(path, file.substr(0, file.size() / 2));
-  info = {};
-  EXPECT_NE(m_host.GetImageInfo(path.c_str(), &info), 0);
-  EXPECT_GT(info.width, 2048);
+  for (size_t lost : {file.size() / 2, size_t{1000}, size_t{2}}) {
+    tests::WriteText(path, file.substr(0, file.size() - lost));
+    info = {};
+    const bool isTorn = lost > 2;  // more than the mark at its end
+    EXPECT_EQ(m_host.GetImageInfo(path.c_str(), &info) != 0, isTorn) << lost;
+    EXPECT_EQ(info.width > 2048, isTorn) << lost;
+  }
 }
 
 // All that this process has read from files.
