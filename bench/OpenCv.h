@@ -75,10 +75,10 @@ inline void MixByGreys(const cv::Mat& first, const cv::Mat& greys, const cv::Mat
 // Of all channels, in levels.
 inline std::string TellDifference(const cv::Mat& ours, const cv::Mat& theirs) {
   if (ours.size() != theirs.size() || ours.type() != theirs.type()) return "ANOTHER PICTURE";
-  char text[60];
-  std::snprintf(text, sizeof text, "differs by %.2f, at most %.0f",
+  char text[80];
+  std::snprintf(text, sizeof text, "differs by %.2f, at most %.0f%s",
                 cv::norm(ours, theirs, cv::NORM_L1) / static_cast<double>(ours.total() * ours.channels()),
-                cv::norm(ours, theirs, cv::NORM_INF));
+                cv::norm(ours, theirs, cv::NORM_INF), ours.depth() == CV_16U ? " of 65535" : "");
   return text;
 }
 inline std::string TellDifference(const CDIBHandle& ours, const CDIBHandle& theirs) {
