@@ -1,5 +1,6 @@
 // Effects of several steps on an uploaded photograph of 24 megapixels, with all threads, until the result is
-// back. The peer takes the same steps in memory.
+// back. The peer takes the same steps in memory, with a blur that keeps edges in a way of its own: that is
+// what the first two differ by.
 #include <opencv2/imgproc.hpp>
 #include <opencv2/photo.hpp>
 #include <opencv2/ximgproc/edge_filter.hpp>
@@ -68,7 +69,7 @@ void CompareEffect(CDirect2DContextWrapper& wrapper, const CDIBHandle& photo, co
 
 // A blur that keeps edges, of the brightness alone.
 void SmoothLuma(const cv::Mat& luma, cv::Mat& smooth, double radius) {
-  cv::ximgproc::dtFilter(luma, luma, smooth, radius, 40, cv::ximgproc::DTF_RF, 2);
+  cv::ximgproc::dtFilter(luma, luma, smooth, radius, 100, cv::ximgproc::DTF_RF, 2);
 }
 
 void MapTones(const cv::Mat& from, cv::Mat& to) {

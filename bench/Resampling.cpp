@@ -36,7 +36,7 @@ CDIBHandle MakePicture(int bits) {
   ParallelRows(kHeight, [&](int y, int) {
     uint32_t noise = y * 2654435761u + 1;
     for (int x = 0; x < kWidth; ++x) {
-      double light = 128 + 60 * std::sin(x / 300.0) * std::cos(y / 500.0) + 30 * std::sin(x * y / 90000.0);
+      double light = 110 + 60 * std::sin(x / 300.0) * std::cos(y / 500.0) + 30 * std::sin(x * y / 90000.0);
       for (int c = 0; c < channels; ++c) {
         noise = noise * 1664525 + 1013904223;
         dib->GetRow(y)[x * channels + c] = static_cast<BYTE>(light + c * 10 + (noise >> 24) / 16.0);
@@ -155,31 +155,30 @@ bench::VipsPixels ReduceWithVips(const CDIBHandle& source, SIZE size, const Kern
   VipsImage* in = bench::VipsOver(source);
   VipsImage* out;
   vips_resize(in, &out, static_cast<double>(size.cx) / kWidth, "vscale",
-              static_cast<double>(size.cy) / kHeight, "kernel", kernel.vips, "gap", 0.0, nullptr);
+              static_cast<double>(size.cy) / kHeight, "kernel", kernel.vips, nullptr);
   bench::VipsPixels pixels = bench::TakePixels(out);
   g_object_unref(in);
   return pixels;
 }
 
-// Our reductions read places that lie up to half an output pixel before zimg's, so zimg's are moved there.
-std::string Difference(const CDIBHandle& ours, const CDIBHandle& source, const Kernel& kernel) {
-  const SIZE size = ours->GetSize();
-  const CDIBHandle theirs = NewDIB(ours->GetShape());
-  ZimgReducer(size, source->GetBitCount() / 8, kernel, 1, 0.5 - 0.5 * kWidth / size.cx,
-              0.5 - 0.5 * kHeight / size.cy)
-      .Reduce(source, theirs);
+// How far a result is from zimg's. Our reductions read places that lie up to half an output pixel before
+// those of the peers, so zimg's are moved there for them.
+std::string TellDistance(const BYTE* pixels, SIZE size, const CDIBHandle& source, const Kernel& kernel,
+                         bool isOurs) {
+  const CDIBHandle theirs = NewDIB({size.cx, size.cy, source->GetBitCount()});
+  const double shiftX = isOurs ? 0.5 - 0.5 * kWidth / size.cx : 0,
+               shiftY = isOurs ? 0.5 - 0.5 * kHeight / size.cy : 0;
+  ZimgReducer(size, source->GetBitCount() / 8, kernel, 1, shiftX, shiftY).Reduce(source, theirs);
   int largest = 0;
   double sum = 0;
-  const int values = size.cx * source->GetBitCount() / 8;
-  for (int y = 0; y < size.cy; ++y) {
-    for (int i = 0; i < values; ++i) {
-      const int difference = std::abs(ours->GetRow(y)[i] - theirs->GetRow(y)[i]);
-      largest = std::max(largest, difference);
-      sum += difference;
-    }
+  const size_t values = theirs->GetImageSize();  // rows have no gaps
+  for (size_t i = 0; i < values; ++i) {
+    const int difference = std::abs(pixels[i] - theirs->GetBits()[i]);
+    largest = std::max(largest, difference);
+    sum += difference;
   }
   char text[80];
-  std::snprintf(text, sizeof text, "differs by %.2f, at most %d", sum / size.cy / values, largest);
+  std::snprintf(text, sizeof text, "%.2f from zimg, at most %d", sum / static_cast<double>(values), largest);
   return text;
 }
 
@@ -201,12 +200,13 @@ void CompareAll(const CDIBHandle& picture, int width, const Kernel& kernel, int 
   work.ours = [&] { CResample().Run(picture, &params); };
   work.peer = "zimg";
   work.theirs = [&] { zimg.Reduce(picture, theirs); };
-  work.difference = Difference(CResample().Run(picture, &params), picture, kernel);
+  work.difference =
+      "ours is " + TellDistance(CResample().Run(picture, &params)->GetBits(), size, picture, kernel, true);
   bench::Compare(work);
   work.peer = "libvips";
   work.theirs = [&] { ReduceWithVips(picture, size, kernel); };
   work.difference =
-      bench::TellDifference(CResample().Run(picture, &params), ReduceWithVips(picture, size, kernel));
+      "theirs is " + TellDistance(ReduceWithVips(picture, size, kernel).get(), size, picture, kernel, false);
   bench::Compare(work);
 }
 

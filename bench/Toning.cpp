@@ -65,11 +65,7 @@ void CompareDevelopment(const CDIBHandle& photo, const std::string& threads) {
                   .unit = "MP/s",
                   .ours = [&] { develop(photo); },
                   .peer = "OpenCV",
-                  .theirs =
-                      [&] {
-                        cv::Mat result;
-                        cv::LUT(from, table, result);
-                      },
+                  .theirs = [&] { cv::LUT(from, table, theirs); },
                   .difference = isSame ? "same pixels" : "DIFFERENT PIXELS"});
 }
 

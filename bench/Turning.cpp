@@ -47,9 +47,8 @@ void CompareTurns(int bits, int angle, int threads) {
   const cv::Mat from = bench::MatOver(source);
   cv::Mat to = bench::MatOver(theirs);
   auto turn = [&] { IP_RotateRightAngle(source, ours, angle); };
-  auto turnTheirs = [&] {
-    bench::InStrips(from.rows, [&](cv::Range rows) { TurnStrip(from, to, angle, rows); });
-  };
+  const auto turnStrip = [&](cv::Range rows) { TurnStrip(from, to, angle, rows); };
+  auto turnTheirs = [&] { bench::InStrips(from.rows, turnStrip, 64); };
   turn();
   turnTheirs();
   bench::Compare({.name = "turn " + std::to_string(bits) + " bits, " + std::to_string(angle) + " degrees, " +

@@ -3,7 +3,6 @@
 
 #include <vips/vips.h>
 
-#include <algorithm>
 #include <memory>
 
 #include "imaging/core/DIB.h"
@@ -28,14 +27,6 @@ inline VipsPixels TakePixels(VipsImage* picture) {
   g_object_unref(picture);
   g_object_unref(bytes);
   return VipsPixels(pixels, g_free);
-}
-
-inline std::string TellDifference(const CDIBHandle& ours, const VipsPixels& theirs) {
-  if (!ours || !theirs) return "one of them failed";
-  int largest = 0;
-  for (size_t i = 0; i < ours->GetImageSize(); ++i)
-    largest = std::max(largest, std::abs(ours->GetBits()[i] - theirs.get()[i]));
-  return "differs by at most " + std::to_string(largest);
 }
 
 }  // namespace bench
