@@ -124,7 +124,8 @@ void CompareLineBlur(CDirect2DContextWrapper& wrapper, const CDIBHandle& photo, 
   blur->SetValue(D2D1_DIRECTIONALBLUR_PROP_STANDARD_DEVIATION, deviation);
   blur->SetValue(D2D1_DIRECTIONALBLUR_PROP_ANGLE, kDegrees);
   blur->SetValue(D2D1_DIRECTIONALBLUR_PROP_BORDER_MODE, D2D1_BORDER_MODE_HARD);
-  // The same line, each of its columns shared by two rows.
+  // The same line, each of its columns shared by two rows. Ours takes long ones in two passes, which noise
+  // shows.
   const double slope = -std::tan(kDegrees * CV_PI / 180), step = std::hypot(1, slope);
   const int reach = static_cast<int>(3.2 * deviation / step), rows = static_cast<int>(reach * -slope) + 1;
   cv::Mat kernel = cv::Mat::zeros(2 * rows + 1, 2 * reach + 1, CV_32F);

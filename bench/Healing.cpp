@@ -1,5 +1,6 @@
 // A long stroke of a wide brush on a picture of 24 megapixels at 24 bits is healed with what lies 900 rows
-// away. The peer knows one thread, so that all of ours have a time in place of a ratio.
+// away. Both take the texture from there and the colours from around the stroke, each in a way of its own, so
+// that pixels differ. The peer knows one thread: all of ours have a time in place of a ratio.
 #include <cmath>
 #include <opencv2/photo.hpp>
 

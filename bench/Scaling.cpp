@@ -1,6 +1,7 @@
 // The fast ways to another size, on 24 megapixels, beside OpenCV's. The line scaler weighs every pixel that
-// falls to one of the result, as its mean of areas does; the fast scaler looks at a few of them, as its
-// linear way.
+// falls to one of the result, as its mean of areas does, but its areas begin half of one earlier: the smaller
+// the result, the more it differs. The fast scaler looks at a few pixels, as its linear way; they are others,
+// with other grain.
 #include <cmath>
 #include <opencv2/imgproc.hpp>
 
