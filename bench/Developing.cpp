@@ -1,4 +1,5 @@
-// A raw photo of 24 megapixels, from the samples as its file holds them to a picture of 24 bits.
+// A raw photo of 24 megapixels, from the samples as its file holds them to a picture of 24 bits. Both come
+// within 8 levels of the photograph that the samples were made of, each with colours of its own.
 #include <omp.h>
 
 #include <cmath>
@@ -19,20 +20,26 @@ namespace {
 
 constexpr int kWidth = bench::kPhotoWidth, kHeight = bench::kPhotoHeight;
 
-// The photograph as a sensor would have seen it, more or less.
+// The photograph as the file's camera would have seen it.
 std::string WriteRawFile() {
   const CDIBHandle photo = bench::LoadPhoto();
   const SmallDng dng = {.width = kWidth, .height = kHeight, .black = 256, .white = 16000};
   std::string file = dng.Write();
-  uint16_t levels[256];
-  for (int i = 0; i < 256; ++i)
-    levels[i] = static_cast<uint16_t>(dng.black + std::pow(i / 255., 2.2) * (dng.white - dng.black) * 0.9);
+  // Of red, green and blue light, for each of its colours; white light makes 1/2, 1 and 4/5.
+  constexpr float kShares[3][3] = {
+      {0.217f, 0.188f, 0.095f}, {0.213f, 0.715f, 0.072f}, {0.014f, 0.088f, 0.698f}};
+  float light[256];
+  for (int i = 0; i < 256; ++i) light[i] = std::pow(static_cast<float>(i) / 255, 2.2f);
   constexpr size_t kHeader = 8;
   for (int y = 0; y < kHeight; ++y) {
     const Bgr24* pixels = PixelRow<Bgr24>(*photo, kHeight - 1 - y);
     for (int x = 0; x < kWidth; ++x) {
-      const int channels[] = {pixels[x].red / 2, pixels[x].green, pixels[x].blue * 4 / 5};
-      std::memcpy(&file[kHeader + 2 * (size_t{kWidth} * y + x)], &levels[channels[dng.ColorAt(x, y)]], 2);
+      const float* shares = kShares[dng.ColorAt(x, y)];
+      const float level = shares[0] * light[pixels[x].red] + shares[1] * light[pixels[x].green] +
+                          shares[2] * light[pixels[x].blue];
+      const auto sample =
+          static_cast<uint16_t>(dng.black + level * static_cast<float>(dng.white - dng.black));
+      std::memcpy(&file[kHeader + 2 * (size_t{kWidth} * y + x)], &sample, 2);
     }
   }
   return file;
