@@ -1,7 +1,7 @@
 // A photo of 24 megapixels on its way from a JPEG file in memory to a picture of some size, on one thread.
 // The peers: the same library, which decodes as small as it can and lets OpenCV do the rest, and libvips' own
 // thumbnails. Ours reduces with the line scaler, whose pixels lie half of one earlier: in small thumbnails
-// that makes a difference.
+// that makes a difference. It also makes the copy that windows show, which takes time at full size.
 #include <cstdio>  // first: the library's header relies on it
 
 #include <jpeglib.h>
