@@ -13,6 +13,7 @@ CDIBHandle CDevelopProcessor::RenderRegion(const RECT& region, const CDevelopPar
   if (IsRectEmpty(&region) || !m_request.fullImage) return {};
   // As the final picture has it, whatever is being looked at.
   const ForNow mode(m_request.renderMode, int{kWholePicture});
+  const ForNow noHistograms(m_request.autoLightCurve, 0);  // a part's would count for the whole
   try {
     CDevelopParams stoppable = params;
     const LastingStop stop(stoppable);
