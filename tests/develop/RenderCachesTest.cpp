@@ -110,10 +110,10 @@ const Change kChanges[] = {
     {"noise",
      [](Job& j) {
        j.params.NoiseReduction.Active = 1;
-       j.params.NoiseReduction.Luma = j.params.NoiseReduction.Color = 40;
+       j.params.NoiseReduction.Luma = j.params.NoiseReduction.Color = 0.4;
      }},
     {"sharpness", [](Job& j) { j.params.Sharpening = {.Active = 1, .Amount = 80}; }},
-    {"less noise", [](Job& j) { j.params.NoiseReduction.Luma = 80; }},
+    {"less noise", [](Job& j) { j.params.NoiseReduction.Luma = 0.8; }},
     {"no change there", [](Job& j) { j.params.NoiseReduction.Active = 0; }},
     {"more sharpness", [](Job& j) { j.params.Sharpening.Amount = 150; }},
     {"another radius", [](Job& j) { j.params.Sharpening.Radius = 4; }},
