@@ -42,8 +42,9 @@ bool ToneCurveTables::Prepare(const Curves& curves, int length, bool isGrey) {
                  power = gamma > 0 ? 1 / gamma : 1;
     FillTable(std::span(levels).subspan(size_t{1} * channel * length, length), [&](int i) {
       const int level = tables[0][std::clamp(tables[channel + 1][i], 0, last)];
-      const double share = std::pow(static_cast<double>(std::max(level, 0)) / last, power);
-      return static_cast<uint16_t>(std::clamp(SaturateToInt(share * last + 0.5), 0, last));
+      const double share = static_cast<double>(std::max(level, 0)) / last,
+                   raised = power == 1 ? share : std::pow(share, power);  // which takes its time for 1, too
+      return static_cast<uint16_t>(std::clamp(SaturateToInt(raised * last + 0.5), 0, last));
     });
   }
   m_levels = std::move(levels);
