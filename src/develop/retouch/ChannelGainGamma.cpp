@@ -20,6 +20,11 @@ float RoundToWhole(double value) { return std::isnan(value) ? 0 : std::nearbyint
 WORD ToLevel(double value) { return static_cast<WORD>(std::clamp(RoundToWhole(value), 0.F, 65535.F)); }
 
 double RaiseLevel(double level, double gamma) { return 65535 * std::pow(level * (1 / 65535.0), gamma); }
+std::vector<double> RaiseLevels(double gamma) {
+  std::vector<double> raised(kLevels);
+  FillTable(raised, [=](int i) { return RaiseLevel(i, gamma); });
+  return raised;
+}
 
 // levelOf(channel, i) is what level i of a channel becomes.
 template <class LevelOf>
@@ -48,7 +53,12 @@ bool MapLevels(const CDIB& from, const CDIB& to, const LevelTables& tables) {
 CDIBHandle IP_ApplyChannelGainGamma64(const CDIBHandle& source, const double gains[4], double gamma) {
   if (!source || source->GetPixelFormat() != kFormat64) return {};
   CDIBHandle result = NewDIB(source->GetShape());
-  auto levelOf = [&](int c, int i) { return ToLevel(RaiseLevel(RoundToWhole(i * gains[c]), gamma)); };
+  const std::vector<double> raised = RaiseLevels(gamma);
+  auto levelOf = [&](int c, int i) {
+    const float level = RoundToWhole(i * gains[c]);
+    return ToLevel(level >= 0 && level < kLevels ? raised[static_cast<size_t>(level)]
+                                                 : RaiseLevel(level, gamma));
+  };
   if (!result || !MapLevels(*source, *result, MakeTables(levelOf))) return {};
   result->AddFlags(source->GetFlags());
   return result;
@@ -56,6 +66,7 @@ CDIBHandle IP_ApplyChannelGainGamma64(const CDIBHandle& source, const double gai
 
 int IP_ApplyChannelGainGamma64InPlace(const CDIBHandle& image, const double gains[4], double gamma) {
   if (!image || image->GetPixelFormat() != kFormat64) return 0;
-  auto levelOf = [&](int c, int i) { return ToLevel(RaiseLevel(i, gamma) * gains[c]); };
+  const std::vector<double> raised = RaiseLevels(gamma);
+  auto levelOf = [&](int c, int i) { return ToLevel(raised[i] * gains[c]); };
   return MapLevels(*image, *image, MakeTables(levelOf));
 }
