@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 #include <gtk/gtk.h>
 
+#include <chrono>
 #include <thread>
 
 #include "platform/controls/Button.h"
@@ -130,7 +131,7 @@ TEST(OnScreen, DialogsHaveTheMouseAndTheKeyboard) {
   });
   EXPECT_EQ(result, IDOK);
   Click(button);
-  EXPECT_TRUE(WaitUntil([] { return g_clicks == 1; }));
+  EXPECT_TRUE(WaitUntil([] { return g_clicks == 1; })) << g_clicks;
   DestroyWindow(owner);
   EXPECT_EQ(ScreenPixel(corner), 0u) << "without a loop that goes on";
 
@@ -149,13 +150,22 @@ TEST(OnScreen, WindowsHearTheMouseAgainAfterAMomentWithoutMemory) {
   ClientToScreen(button, &place);
   EXPECT_TRUE(WaitUntil([&] { return ScreenPixel(corner) == 0x0078D7; }));
 
-  UseAtOnce({"mousemove", std::to_string(place.x), std::to_string(place.y), "click", "1"});
+  using Clock = std::chrono::steady_clock;
+  const auto lastsFor = [](auto time) { return [end = Clock::now() + time] { return Clock::now() >= end; }; };
+  constexpr std::chrono::milliseconds kMoment(300);
+  // So many that what holds them has to grow.
+  UseAtOnce({"mousemove", std::to_string(place.x), std::to_string(place.y), "click", "--repeat", "99",
+             "--delay", "1", "1"});
+  const auto isOver = lastsFor(kMoment);
   t_blocksLeft = 0;
-  try {
-    platform::GetDesktop()->Look();
-  } catch (const std::bad_alloc&) {
+  while (!isOver()) {
+    try {
+      platform::GetDesktop()->Look();
+    } catch (const std::bad_alloc&) {
+    }
   }
   t_blocksLeft = INT32_MAX;
+  WaitUntil(lastsFor(kMoment));  // for those that were heard
   g_clicks = 0;
   Click(button);
   EXPECT_TRUE(WaitUntil([] { return g_clicks == 1; }));
@@ -203,7 +213,7 @@ TEST(OnScreen, TheCallersWindowsWait) {
   };
   g_signal_connect(button, "clicked", G_CALLBACK(onClick), &script);
   clickProgram();
-  EXPECT_TRUE(WaitUntil([] { return g_clicks == 1; }));
+  EXPECT_TRUE(WaitUntil([] { return g_clicks == 1; })) << g_clicks;
   clickProgram();
   EXPECT_TRUE(WaitUntil([] { return g_clicks == 2; }));
   gtk_widget_destroy(program);
@@ -227,7 +237,7 @@ TEST(OnScreen, DrawingsOnTheScreenLieAboveWindowsAndLetClicksThrough) {
   EXPECT_EQ(ScreenPixel({corner.x + 99, corner.y + 29}), 0x000000u);
   g_clicks = 0;
   Click(button);
-  EXPECT_TRUE(WaitUntil([] { return g_clicks == 1; }));
+  EXPECT_TRUE(WaitUntil([] { return g_clicks == 1; })) << g_clicks;
   DestroyWindow(window);
 }
 
