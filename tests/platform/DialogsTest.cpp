@@ -91,10 +91,10 @@ TEST_F(DialogsTest, PressesButtonsByKeyboardAndMouse) {
        [](HWND dialog) {
          std::thread([=] {
            EXPECT_EQ(SendMessageW(dialog, WM_APP, 0, 0), 0);
-           EndDialog(dialog, 7);
+           PostMessageW(dialog, WM_COMMAND, IDOK, 0);
          }).detach();
        },
-       7, ""},
+       41, "1 "},
       {"ended twice",
        [](HWND dialog) {
          EndDialog(dialog, 5);
