@@ -35,11 +35,6 @@ std::optional<StrokePlace> FindSource(const CloneHealSettings& stroke, SIZE prev
   return place;
 }
 
-RECT Intersect(const RECT& a, const RECT& b) {
-  return {std::max(a.left, b.left), std::max(a.top, b.top), std::min(a.right, b.right),
-          std::min(a.bottom, b.bottom)};
-}
-
 bool Contains(const RECT& outer, const RECT& inner) {
   return inner.left >= outer.left && inner.top >= outer.top && inner.right <= outer.right &&
          inner.bottom <= outer.bottom;
@@ -59,9 +54,10 @@ CDIBHandle CDevelopProcessor::RenderMode4(const CDIBHandle& source, const CDevel
     stroke = FindSource(strokes, source->GetSize());
     if (!stroke) return {};
     stroke->region = region, stroke->drawn = strokes.LiveStrokeRect;
-    if (Contains(region, stroke->drawn))
-      stroke->drawn =
-          Intersect(GrowPart(stroke->drawn, source->GetSize(), m_detail.GetReach(params)), region);
+    if (Contains(region, stroke->drawn)) {
+      stroke->drawn = GrowPart(stroke->drawn, source->GetSize(), m_detail.GetReach(params));
+      ClipRectToBounds(&stroke->drawn, region.left, region.right, region.top, region.bottom);
+    }
   }
 
   RenderKey key = m_source.MakeKey(source);
